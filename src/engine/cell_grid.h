@@ -1,7 +1,7 @@
 #pragma once
-#include <algorithm>
 #include <cmath>
 
+#include "engine/numbers.h"
 #include "engine/vector.h"
 
 // The isometric grid of the sea. A cell is a diamond, width across and height from tip to tip; the
@@ -12,16 +12,11 @@ struct CellGrid {
   // Sums in double: far from the origin a float would move points across a cell's border.
   Cell At(Vec2 point) const {
     double right = point.x / double(width), up = point.y / double(height);
-    return {Floor(up + right), Floor(up - right)};
+    return {ToInteger<int32_t>(std::floor(up + right)), ToInteger<int32_t>(std::floor(up - right))};
   }
   Vec2 Center(Cell cell) const {
     double x = cell.x, y = cell.y;
     return {float((x - y) * width / 2), float((x + y + 1) * height / 2)};
-  }
-
- private:
-  static int32_t Floor(double value) {
-    return int32_t(std::clamp(std::floor(value), double(INT32_MIN), double(INT32_MAX)));
   }
 };
 

@@ -1,11 +1,18 @@
 #include "world/island_outline.h"
 
+#include "engine/colliders.h"
 #include "engine/geometry.h"
+#include "engine/text.h"
+#include "engine/world.h"
+
+static Bounds BoxAround(const std::vector<Vec2>& shore) {
+  Bounds box = BoundsOf(shore);
+  box.halfSize += {0.025f, 0.025f};
+  return box;
+}
 
 IslandOutline::IslandOutline(std::vector<Vec2> shore)
-    : points(std::move(shore)), bounds(BoundsOf(points)) {
-  bounds.halfSize += {0.025f, 0.025f};
-}
+    : points(std::move(shore)), bounds(BoxAround(points)) {}
 
 bool IslandOutline::Contains(Vec2 point) const {
   return bounds.Contains(Vec3(point)) && PolygonContains(points, point);
@@ -32,4 +39,20 @@ bool IslandOutline::Blocks(Cell cell, const CellGrid& grid) const {
     for (int side = 0; side < 4; ++side)
       if (SegmentsCross(points[j], points[i], diamond[side], diamond[(side + 1) % 4])) return true;
   return false;
+}
+
+void FindIslands(std::vector<IslandOutline>& islands) {
+  World& world = World::Current();
+  const int islandLayer = world.LayerNamed("island");
+  size_t count = 0;
+  world.ForEach<PolylineCollider>([&](PolylineCollider& shore) {
+    const Object& object = shore.GetObject();
+    if (!shore.IsEnabled() || shore.points.size() < 3) return;
+    if (object.layer != islandLayer && !ContainsIgnoreCase(object.name, "island")) return;
+    if (count == islands.size()) islands.emplace_back();
+    IslandOutline& island = islands[count++];
+    shore.GetWorldPoints(island.points);
+    island.bounds = BoxAround(island.points);
+  });
+  islands.resize(count);
 }

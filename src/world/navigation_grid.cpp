@@ -1,7 +1,13 @@
 #include "world/navigation_grid.h"
 
+#include <deque>
 #include <tuple>
 
+#include "engine/colliders.h"
+#include "engine/grid.h"
+#include "engine/log.h"
+#include "engine/object.h"
+#include "engine/per_world.h"
 #include "world/island_outline.h"
 
 // The cells that a box may touch, as the lowest and the highest of them.
@@ -45,4 +51,27 @@ void ServerNavigationGrid::NumberWaters() {
       }
     }
   }
+}
+
+const ServerNavigationGrid* ServerNavigationGrid::GetOrBuild(const Grid* grid,
+                                                             const BoxCollider* sea) {
+  struct Chart {
+    Ref<const Grid> grid;
+    Ref<const BoxCollider> sea;
+    ServerNavigationGrid cells;
+  };
+  static const PerWorld<std::deque<Chart>> charts;
+
+  if (!grid || !sea) return nullptr;
+  for (const Chart& chart : *charts)
+    if (chart.grid == grid && chart.sea == sea) return &chart.cells;
+
+  std::vector<IslandOutline> islands;
+  FindIslands(islands);
+  const auto& cells =
+      charts->emplace_back(Chart{grid, sea, {*grid, sea->WorldBounds(), islands}}).cells;
+  Log("[ServerNavigationGrid] built grid=", grid->GetObject().name,
+      " bounds=", sea->GetObject().name, " cells=", cells.Count(), " size=", cells.Width(), "x",
+      cells.Count() / cells.Width());
+  return &cells;
 }

@@ -4,6 +4,8 @@
 
 #include "engine/cell_grid.h"
 
+class BoxCollider;
+class Grid;
 struct IslandOutline;
 
 // The server's chart of one sea map: which cells a ship may enter. It is drawn once from the islands'
@@ -12,6 +14,8 @@ class ServerNavigationGrid {
  public:
   ServerNavigationGrid(const CellGrid& grid, const Bounds& sea,
                        std::span<const IslandOutline> islands);
+  // The chart of a map, drawn when it is first asked for; none without a grid or the map's sea box.
+  static const ServerNavigationGrid* GetOrBuild(const Grid* grid, const BoxCollider* sea);
 
   bool Contains(Cell cell) const {
     return cell.x >= low.x && cell.x <= high.x && cell.y >= low.y && cell.y <= high.y;
