@@ -22,7 +22,8 @@ struct CellGrid {
 
 // Visits the cells at `radius` around a centre (the border of a square), lower and upper row first,
 // until `visit` returns true. Returns whether it did.
-template <class Visit> bool AnyCellOfRing(Cell center, int radius, Visit&& visit) {
+template <class Visit>
+bool AnyCellOfRing(Cell center, int radius, Visit&& visit) {
   Cell low = center - Cell{radius, radius}, high = center + Cell{radius, radius};
   for (int x = low.x; x <= high.x; ++x)
     if (visit(Cell{x, low.y}) || visit(Cell{x, high.y})) return true;

@@ -7,8 +7,8 @@
 #include "engine/component.h"
 #include "engine/vector.h"
 
-// A shape on an object, to be clicked, found and measured; nothing ever collides. Every answer follows
-// the object's placement of this moment, on inactive objects too. Touching counts.
+// A shape on an object, to be clicked, found and measured; nothing ever collides. Every answer
+// follows the object's placement of this moment, on inactive objects too. Touching counts.
 class Collider : public Component {
  public:
   bool isTrigger = false;

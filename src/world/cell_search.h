@@ -10,8 +10,8 @@ class ServerNavigationGrid;
 Cell NextNormalCell(Cell from, Cell target);
 int StepsBetween(Cell a, Cell b);  // without islands
 
-// Finds a shortest way between two cells (A*). Of several equally short ones it takes the one that a
-// ship heading for `target` would find natural: close to the straight course, never away from the
+// Finds a shortest way between two cells (A*). Of several equally short ones it takes the one that
+// a ship heading for `target` would find natural: close to the straight course, never away from the
 // target, and not back over the cell that the ship just left. The same question always has the same
 // answer. Its memory is kept from search to search.
 class CellSearch {

@@ -17,6 +17,6 @@ struct IslandOutline {
   Bounds bounds;  // a little larger than the points
 };
 
-// Reads the shores of all active islands: closed polylines on the layer "island", or on objects that
-// have "island" in their name. Reuses what `islands` held before.
+// Reads the shores of all active islands: closed polylines on the layer "island", or on objects
+// that have "island" in their name. Reuses what `islands` held before.
 void FindIslands(std::vector<IslandOutline>& islands);

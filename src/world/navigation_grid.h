@@ -8,8 +8,8 @@ class BoxCollider;
 class Grid;
 struct IslandOutline;
 
-// The server's chart of one sea map: which cells a ship may enter. It is drawn once from the islands'
-// shores and never changes. Everything beyond its rectangle is blocked.
+// The server's chart of one sea map: which cells a ship may enter. It is drawn once from the
+// islands' shores and never changes. Everything beyond its rectangle is blocked.
 class ServerNavigationGrid {
  public:
   ServerNavigationGrid(const CellGrid& grid, const Bounds& sea,

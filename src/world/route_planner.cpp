@@ -17,8 +17,8 @@ static bool PlanStraight(const ServerNavigationGrid& sea, Cell from, Cell to,
   return true;
 }
 
-// Ends the detour where the straight course is open again. A long one is looked at more coarsely and
-// not to its end.
+// Ends the detour where the straight course is open again. A long one is looked at more coarsely
+// and not to its end.
 static void TrimDetour(const ServerNavigationGrid& sea, Cell from, Cell target,
                        std::vector<Cell>& detour) {
   size_t looked = std::min<size_t>(detour.size(), 48);

@@ -54,9 +54,9 @@ TEST_F(Colliders, TouchWhatReachesThem) {
     float radius;
     bool touches;
   } cases[] = {
-      {box, {10, 6.9f}, 0, true},  {box, {10, 7.1f}, 0, false},  {box, {12, 4}, 1.01f, true},
-      {box, {12, 8}, 1.3f, false}, {line, {2, 1}, 1, true},      {line, {2, 1}, 0.9f, false},
-      {island, {2, 2}, 0, true},   {island, {0, 2}, 0, true},    {island, {-1, 2}, 1, true},
+      {box, {10, 6.9f}, 0, true},    {box, {10, 7.1f}, 0, false}, {box, {12, 4}, 1.01f, true},
+      {box, {12, 8}, 1.3f, false},   {line, {2, 1}, 1, true},     {line, {2, 1}, 0.9f, false},
+      {island, {2, 2}, 0, true},     {island, {0, 2}, 0, true},   {island, {-1, 2}, 1, true},
       {island, {5, 5}, 1.4f, false},
   };
   for (auto& c : cases)

@@ -33,10 +33,7 @@ TEST(RoutePlanner, SailsStraightOrTheNaturalWayAroundIslands) {
        {6, 0},
        Cell{-1, 0},
        {{1, 0}, {2, 0}, {2, -1}, {2, -2}, {3, -2}, {4, -2}, {5, -2}, {5, -1}, {6, -1}, {6, 0}}},
-      {wall,
-       {6, 1},
-       {},
-       {{1, 0}, {2, 0}, {2, 1}, {2, 2}, {3, 2}, {4, 2}, {5, 2}, {6, 2}, {6, 1}}},
+      {wall, {6, 1}, {}, {{1, 0}, {2, 0}, {2, 1}, {2, 2}, {3, 2}, {4, 2}, {5, 2}, {6, 2}, {6, 1}}},
   };
   RoutePlanner planner;
   std::vector<Cell> route;
@@ -68,7 +65,8 @@ TEST(RoutePlanner, RefusesWhatCannotBeReached) {
         << "to " << voyage.to.x << " in " << voyage.maxSteps;
 }
 
-// Two long walls, the second reaching beyond the search for a whole way: only detours get around it.
+// Two long walls, the second reaching beyond the search for a whole way: only detours get around
+// it.
 TEST(RoutePlanner, GoesAroundLongWallsOneByOne) {
   std::vector<Cell> walls;
   for (int y = -60; y <= 20; ++y) walls.push_back({2, y});
