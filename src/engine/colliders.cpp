@@ -22,6 +22,11 @@ bool Collider::Touches(Vec2 center, float radius) const {
 
 Vec2 Collider::ToWorld(Vec2 local) const { return GetObject().ToWorld(Vec3(local + offset)).XY(); }
 
+float Collider::ToWorld(float length) const {
+  Vec3 scale = GetObject().Scale();
+  return length * std::max(std::abs(scale.x), std::abs(scale.y));
+}
+
 Bounds Collider::AtHeight(Bounds bounds) const {
   bounds.center.z = GetObject().Position().z;
   return bounds;
@@ -40,7 +45,9 @@ std::array<Vec2, 4> BoxCollider::Corners() const {
 Bounds BoxCollider::WorldBounds() const { return AtHeight(BoundsOf(Corners())); }
 
 bool BoxCollider::ShapeTouches(Vec2 center, float radius) const {
-  return CircleTouchesPolygon(center, radius, Corners());
+  const float reach = ToWorld(size.Length() / 2);  // spares most boxes the exact answer
+  return CircleTouchesCircle(center, radius, ToWorld(Vec2()), reach) &&
+         CircleTouchesPolygon(center, radius, Corners());
 }
 
 void CircleCollider::Fields(FieldVisitor& field) {
@@ -48,18 +55,13 @@ void CircleCollider::Fields(FieldVisitor& field) {
   field("radius", radius);
 }
 
-float CircleCollider::WorldRadius() const {
-  Vec3 scale = GetObject().Scale();
-  return radius * std::max(std::abs(scale.x), std::abs(scale.y));
-}
-
 Bounds CircleCollider::WorldBounds() const {
-  float reach = WorldRadius();
-  return AtHeight({Vec3(ToWorld({})), {reach, reach}});
+  float reach = ToWorld(radius);
+  return AtHeight({Vec3(ToWorld(Vec2())), {reach, reach}});
 }
 
 bool CircleCollider::ShapeTouches(Vec2 center, float reach) const {
-  return CircleTouchesCircle(center, reach, ToWorld({}), WorldRadius());
+  return CircleTouchesCircle(center, reach, ToWorld(Vec2()), ToWorld(radius));
 }
 
 void PolylineCollider::Fields(FieldVisitor& field) {

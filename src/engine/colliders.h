@@ -22,6 +22,7 @@ class Collider : public Component {
  protected:
   virtual bool ShapeTouches(Vec2 center, float radius) const = 0;
   Vec2 ToWorld(Vec2 local) const;
+  float ToWorld(float length) const;     // an uneven scale counts with its larger side
   Bounds AtHeight(Bounds bounds) const;  // of the object
 };
 
@@ -39,14 +40,13 @@ class BoxCollider : public Collider {
 
 class CircleCollider : public Collider {
  public:
-  float radius = 0.5f;  // an uneven scale counts with its larger side
+  float radius = 0.5f;
 
   void Fields(FieldVisitor& field) override;
   Bounds WorldBounds() const override;
 
  private:
   bool ShapeTouches(Vec2 center, float radius) const override;
-  float WorldRadius() const;
 };
 
 // A row of points; from three points on it is closed and has an inside.

@@ -19,8 +19,9 @@ bool ServerGridPathfinder::IsBlocked(const Grid* grid, const BoxCollider* sea, C
   return !chart || chart->IsBlocked(cell);
 }
 
-std::optional<Cell> ServerGridPathfinder::FindNearestFree(const Grid* grid, const BoxCollider* sea,
-                                                          Cell desired, int maxRadius) {
+std::optional<Cell> ServerGridPathfinder::TryFindNearestFree(const Grid* grid,
+                                                             const BoxCollider* sea, Cell desired,
+                                                             int maxRadius) {
   auto* chart = ServerNavigationGrid::GetOrBuild(grid, sea);
   if (!chart || !chart->Contains(desired)) return {};
   if (!chart->IsBlocked(desired)) return desired;

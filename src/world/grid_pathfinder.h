@@ -15,6 +15,6 @@ class ServerGridPathfinder {
                             std::optional<Cell> previous, std::vector<Cell>& route, int maxSteps);
   static bool IsBlocked(const Grid* grid, const BoxCollider* sea, Cell cell);
   // The cell itself if a ship may enter it, else the first such cell on the rings around it.
-  static std::optional<Cell> FindNearestFree(const Grid* grid, const BoxCollider* sea, Cell desired,
-                                             int maxRadius);
+  static std::optional<Cell> TryFindNearestFree(const Grid* grid, const BoxCollider* sea,
+                                                Cell desired, int maxRadius);
 };

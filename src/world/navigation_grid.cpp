@@ -35,19 +35,19 @@ void ServerNavigationGrid::Block(const IslandOutline& island, const CellGrid& gr
 }
 
 void ServerNavigationGrid::NumberWaters() {
-  std::vector<Cell> shore;
+  std::vector<Cell> border;
   for (int32_t index = 0, count = 0; index < Count(); ++index) {
     if (waters[index] != Unnumbered) continue;
     waters[index] = ++count;
-    shore.push_back(CellAt(index));
-    while (!shore.empty()) {
-      Cell cell = shore.back();
-      shore.pop_back();
+    border.push_back(CellAt(index));
+    while (!border.empty()) {
+      Cell cell = border.back();
+      border.pop_back();
       for (Cell step : {Cell{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
         Cell next = cell + step;
         if (!Contains(next) || waters[Index(next)] != Unnumbered) continue;
         waters[Index(next)] = count;
-        shore.push_back(next);
+        border.push_back(next);
       }
     }
   }

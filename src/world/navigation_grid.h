@@ -31,8 +31,6 @@ class ServerNavigationGrid {
   Cell CellAt(int index) const { return {low.x + index % width, low.y + index / width}; }
   int Count() const { return int(waters.size()); }
   int Width() const { return width; }
-  Cell Low() const { return low; }
-  Cell High() const { return high; }
 
  private:
   static constexpr int Land = 0, Unnumbered = -1;

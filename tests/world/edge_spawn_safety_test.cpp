@@ -58,10 +58,10 @@ TEST_F(SeaWithIsland, ShipsAreRoutedAroundIslandsOfTheScene) {
   EXPECT_FALSE(ServerGridPathfinder::IsBlocked(&grid, &sea, free));
   EXPECT_TRUE(ServerGridPathfinder::IsBlocked(&grid, nullptr, free));
 
-  auto nearest = ServerGridPathfinder::FindNearestFree(&grid, &sea, middle, 64);
+  auto nearest = ServerGridPathfinder::TryFindNearestFree(&grid, &sea, middle, 64);
   ASSERT_TRUE(nearest);
   EXPECT_FALSE(ServerGridPathfinder::IsBlocked(&grid, &sea, *nearest));
-  EXPECT_FALSE(ServerGridPathfinder::FindNearestFree(&grid, &sea, middle, 1));
+  EXPECT_FALSE(ServerGridPathfinder::TryFindNearestFree(&grid, &sea, middle, 1));
 
   std::vector<Cell> route;
   Cell west = grid.At({-10, 0});
