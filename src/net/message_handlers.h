@@ -6,15 +6,17 @@
 #include "engine/component.h"
 #include "net/message.h"
 
+class Connection;
+
 // What one side does with the messages that it receives: one function per type.
 class MessageHandlers {
  public:
-  using Action = std::function<void(class Connection*, Reader&)>;
+  using Action = std::function<void(Connection*, Reader&)>;
 
   // Replaces the handler that the type had. One that belongs to a component ends with it.
   void Set(uint32_t type, Action action, bool needsAuthentication, Component* owner);
   // Throws a WireError for a message that cannot be read.
-  void Run(Connection* from, Reader& message) const;
+  void Run(Connection* from, bool isAuthenticated, Reader& message) const;
 
  private:
   struct Handler {

@@ -2,8 +2,8 @@
 #include <functional>
 #include <tuple>
 
-#include "engine/signal.h"
 #include "net/connection.h"
+#include "net/guard.h"
 #include "net/net_component.h"
 #include "net/transport.h"
 
@@ -24,7 +24,7 @@ class NetCall {
   Writer* Begin() const;
   void SendToServer(const Writer& call) const;
   void SendToObservers(const Writer& call) const;
-  void SendTo(Connection* receiver, const Writer& call) const;
+  void SendTo(Connection& receiver, const Writer& call) const;
   Connection* OwnerConnection() const;
 
   NetComponent& owner;
@@ -72,11 +72,8 @@ class NetCallOf : public NetCall {
   void Run(Reader& arguments, Connection* sender) override {
     std::tuple<Args...> values;
     std::apply([&](auto&... value) { (arguments.Read(value), ...); }, values);
-    try {
-      std::apply([&](auto&... value) { body(owner, sender, value...); }, values);
-    } catch (...) {
-      ReportException(&owner, "call");
-    }
+    Guard(&owner, "call",
+          [&] { std::apply([&](auto&... value) { body(owner, sender, value...); }, values); });
   }
 
   std::function<void(NetComponent&, Connection*, Args&...)> body;
@@ -130,6 +127,6 @@ class ToClient final : public NetCallOf<Args...> {
     if (Connection* receiver = this->OwnerConnection()) To(*receiver, args...);
   }
   void To(Connection& receiver, const Args&... args) const {
-    this->Encode(args..., [&](const Writer& call) { this->SendTo(&receiver, call); });
+    this->Encode(args..., [&](const Writer& call) { this->SendTo(receiver, call); });
   }
 };

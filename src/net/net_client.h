@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/signal.h"
+#include "net/guard.h"
 #include "net/message_handlers.h"
 #include "net/net_identity.h"
 #include "net/network_clock.h"
@@ -67,11 +68,10 @@ class NetClient {
         [action = std::move(action)](Connection*, Reader& in) mutable {
           M message{};
           in.Read(message);
-          RunHandler([&] { action(message); });
+          Guard(nullptr, "message handler", [&] { action(message); });
         },
         false, owner);
   }
-  static void RunHandler(const std::function<void()>& action);  // logs what it throws
 
   void SendBytes(std::span<const uint8_t> bytes, Channel channel);
   void Receive();
@@ -79,16 +79,20 @@ class NetClient {
   void OnMessage(std::span<const uint8_t> bytes);
   void OnClose(const std::string& reason);
   void RunSpawn(Reader& in);
+  void ApplyState(NetIdentity& identity, Reader& in);
   void RunChanges(Reader& in);
   void RunCall(Reader& in);
+  void Adopt(NetIdentity& identity);  // a new object learns which one it is
   void Remove(NetIdentity& identity);
 
   World& world;
   std::unique_ptr<ClientTransport> transport;
-  bool isReady = false, isHooked = false;
+  bool isReady = false;
   Ref<NetIdentity> localPlayer;
+  uint32_t arrivingNetId = 0;  // while an object is created for a spawn
+  bool isOwnArriving = false;
   MessageHandlers handlers;
   double nextTimeQuestion = 0, nextComplaint = 0;
-  std::vector<std::pair<NetComponent*, Reader>> arriving;
+  std::vector<std::pair<NetComponent*, Reader>> arrivingStates;
   Writer scratch;
 };

@@ -59,12 +59,13 @@ class NetComponent : public Component {
   friend class NetIdentity;
   friend class NetServer;
   void WriteState(Writer& out, Writer& payload);
-  void WriteChanges(Writer& out);
+  void WriteChanges(Writer& out) const;
   void ForgetChanges();
   void ReadState(Reader& in);
   void ReadChanges(Reader& in);
   void RunHooks();
   void MarkChanged(uint64_t field);
+  void ComplainIfLeftOut();  // once, if it was added to a spawned object
 
   NetIdentity* identity = nullptr;
   uint8_t place = 0;       // among the object's net components
@@ -85,7 +86,10 @@ class NetField {
   explicit NetField(NetComponent& owner);
   ~NetField() = default;
   void MarkChanged() {
-    if (owner.isSending) owner.MarkChanged(bit);
+    if (owner.isSending)
+      owner.MarkChanged(bit);
+    else if (!owner.identity)
+      owner.ComplainIfLeftOut();
   }
   bool IsSending() const { return owner.isSending; }
 
@@ -94,7 +98,7 @@ class NetField {
  private:
   friend class NetComponent;
   virtual void WriteState(Writer& out) const = 0;
-  virtual void WriteChange(Writer& out) = 0;
+  virtual void WriteChange(Writer& out) const = 0;
   virtual void ForgetChange() {}
   virtual void ReadState(Reader& in) = 0;
   virtual void ReadChange(Reader& in) = 0;

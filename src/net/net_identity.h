@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -9,6 +10,7 @@
 // components that it carries over the network.
 class NetIdentity final : public NetComponent {
  public:
+  NetIdentity();
   ~NetIdentity();
 
   uint32_t NetId() const { return netId; }  // 0 while it isn't spawned
@@ -31,18 +33,18 @@ class NetIdentity final : public NetComponent {
 
  private:
   friend class NetClient;
+  friend class NetCall;
   friend class NetComponent;
   friend class NetServer;
-  void CollectComponents();
-  template <class F>
-  void ForEachComponent(const char* step, F&& action);
+  void RunStep(const char* name, const std::function<void(NetComponent&)>& step);
 
   uint32_t netId = 0;
   Ref<Connection> owner;
   Guid group;
-  bool isLocalPlayer = false, isCollected = false, isListed = false;
+  bool isLocalPlayer = false;
   std::vector<NetComponent*> components;  // as they travel; none where one was removed
   uint64_t changedComponents = 0;
+  bool isListed = false;  // among the server's changed objects
   std::vector<Connection*> observers;
   NetServer* server = nullptr;  // while it is spawned on one
 };

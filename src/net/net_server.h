@@ -6,6 +6,7 @@
 
 #include "engine/signal.h"
 #include "net/connection.h"
+#include "net/guard.h"
 #include "net/interest.h"
 #include "net/message_handlers.h"
 #include "net/net_identity.h"
@@ -66,7 +67,7 @@ class NetServer {
   }
   template <class M>
   void SendToObservers(const NetIdentity& identity, const M& message) {
-    SendToObserversBytes(identity, EncodeMessage(scratch, message), Channel::Reliable, nullptr);
+    SendTo(identity.Observers(), nullptr, EncodeMessage(scratch, message));
   }
 
   NetObjects objects;
@@ -101,34 +102,29 @@ class NetServer {
         [action = std::move(action)](Connection* from, Reader& in) mutable {
           M message{};
           in.Read(message);
-          RunHandler([&] { action(*from, message); });
+          Guard(nullptr, "message handler", [&] { action(*from, message); });
         },
         access == RequireAuthenticated, owner);
   }
-  static void RunHandler(const std::function<void()>& action);  // logs what it throws
 
+  void Tell(const char* step, const std::function<void(NetworkManager&)>& action);
   void OnOpen(ConnectionId id, const std::string& address);
-  void OnMessage(ConnectionId id, Channel channel, std::span<const uint8_t> bytes);
+  void OnMessage(ConnectionId id, std::span<const uint8_t> bytes);
   void EndConnection(ConnectionId id);
   void RunCommand(Connection& from, Reader& in);
-  void Complain(const Connection& from, const char* what);
+  void Remove(NetIdentity& identity);  // its object ends, or the server stops
 
   void Send();
-  void SendChanges();
-  void SendChangesOf(NetIdentity& identity);
+  void SendChanges(NetIdentity& identity, double now);
   void SendSpawn(NetIdentity& identity, const std::vector<Connection*>& receivers);
-  void SendRemoval(NetIdentity& identity, const std::vector<Connection*>& receivers);
+  void SendRemoval(const NetIdentity& identity, const std::vector<Connection*>& receivers);
   void SendTo(const std::vector<Connection*>& receivers, const Connection* except,
               std::span<const uint8_t> bytes, Channel channel = Channel::Reliable);
   void SendToAllBytes(std::span<const uint8_t> bytes);
-  void SendToObserversBytes(const NetIdentity& identity, std::span<const uint8_t> bytes,
-                            Channel channel, const Connection* except);
-  void ShowObjectsTo(Connection& connection);
-  void Remove(NetIdentity& identity);  // its object ends, or the server stops
 
   World& world;
   std::unique_ptr<ServerTransport> transport;
-  bool isActive = false, isHooked = false;
+  bool isActive = false;
   std::map<ConnectionId, std::unique_ptr<Connection>> connections;
   std::vector<std::unique_ptr<Connection>> closed;  // until the end of the frame
   MessageHandlers handlers;
@@ -139,4 +135,7 @@ class NetServer {
   std::vector<NetIdentity*> changedObjects, sending;
   std::vector<ConnectionId> receiverIds;
   Writer scratch, payload, ownerPart;
+  // Memory that observer rebuilds use again.
+  ObserverSet spareSet;
+  std::vector<Connection*> spareJoiners, spareLeavers;
 };

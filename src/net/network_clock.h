@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <cstddef>
 
 // A client's estimate of the server's clock. Each question to the server bounds the difference
 // between the two clocks: the answer was given after the question left and before the answer came.
@@ -17,7 +18,7 @@ class NetworkClock {
   void AddNotice(double serverTime, double now);
 
   double Difference() const { return difference; }  // server's clock minus own
-  bool IsSet() const { return answers > 0; }
+  bool IsSettled() const { return answers >= recent.size(); }
 
  private:
   struct Bounds {

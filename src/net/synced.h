@@ -45,7 +45,7 @@ class Synced final : public NetField {
   using Hook = void (NetComponent::*)(const T&, const T&);
 
   void WriteState(Writer& out) const override { out.Write(value); }
-  void WriteChange(Writer& out) override { out.Write(value); }
+  void WriteChange(Writer& out) const override { out.Write(value); }
   void ReadState(Reader& in) override { ReadChange(in); }
   void ReadChange(Reader& in) override {
     if (!hook) return in.Read(value);

@@ -75,7 +75,7 @@ class SyncedList final : public NetField {
     isHookDue |= !items.empty();
   }
 
-  void WriteChange(Writer& out) override {
+  void WriteChange(Writer& out) const override {
     out.Write(editCount - waitingEdits);
     out.Write(waitingEdits);
     out.WriteBytes(edits.Bytes());
