@@ -15,7 +15,9 @@ NetClient::NetClient()
   Handle<TimeAnswer>(
       [this](TimeAnswer& answer) { clock.AddAnswer(answer.asked, answer.serverTime, world.time); });
 }
-NetClient::~NetClient() = default;
+NetClient::~NetClient() {
+  if (transport) transport->onClose = nullptr;  // nobody is left to hear it
+}
 
 void NetClient::Connect(const std::string& host, uint16_t port) {
   if (!transport) {

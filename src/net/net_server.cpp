@@ -31,7 +31,9 @@ NetServer::NetServer()
     Tell("player request", [&](NetworkManager& game) { game.OnPlayerRequest(from); });
   });
 }
-NetServer::~NetServer() = default;
+NetServer::~NetServer() {
+  if (transport) transport->onClose = nullptr;  // nobody is left to hear it
+}
 
 void NetServer::Start(const std::string& address, uint16_t port) {
   if (isActive) return;

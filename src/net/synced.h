@@ -57,7 +57,9 @@ class Synced final : public NetField {
     isHookDue = true;
   }
   void RunHook() override {
-    if (std::exchange(isHookDue, false)) (owner.*hook)(before, value);
+    if (!isHookDue) return;
+    isHookDue = false;
+    (owner.*hook)(before, value);
   }
 
   T value, before{};
