@@ -1,5 +1,6 @@
 #include <enet/enet.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <cstring>
@@ -36,7 +37,7 @@ class ENetPacketHost : public PacketHost {
   }
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
   void Disconnect(ConnectionId peer) override;
-  bool IsDisconnecting() const override;
+  bool HasPeers() const override;
   double RoundTripTime(ConnectionId peer) const override;
   double Now() const override {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
@@ -199,10 +200,10 @@ void ENetPacketHost::Disconnect(ConnectionId id) {
     enet_peer_reset(peer);
 }
 
-bool ENetPacketHost::IsDisconnecting() const {
-  for (size_t i = 0; host && i < host->peerCount; ++i)
-    if (host->peers[i].state != ENET_PEER_STATE_DISCONNECTED && !host->peers[i].data) return true;
-  return false;
+bool ENetPacketHost::HasPeers() const {
+  return host && std::any_of(host->peers, host->peers + host->peerCount, [](const ENetPeer& peer) {
+           return peer.state != ENET_PEER_STATE_DISCONNECTED;
+         });
 }
 
 double ENetPacketHost::RoundTripTime(ConnectionId id) const {
