@@ -6,7 +6,7 @@
 SecureClientTransport::~SecureClientTransport() {
   Disconnect();
   Flush();
-  for (int i = 0; i < 1000 && endpoint.Host().IsDisconnecting(); ++i) {
+  for (int i = 0; i < 1000 && endpoint.Host().HasPeers(); ++i) {
     endpoint.Receive(delivering);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }

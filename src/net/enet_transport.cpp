@@ -1,5 +1,6 @@
 #include <enet/enet.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <cstring>
@@ -15,8 +16,8 @@ namespace {
 constexpr int timeOut = 15000, pingInterval = 1000;  // milliseconds
 constexpr size_t channels = 2;
 constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
-constexpr enet_uint32 mostPerService = 256;     // packets that ENet takes in one go
-constexpr int serverBuffer = 4 << 20;           // of the socket: all clients may send at once
+constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
+constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
 
 // Packets over UDP.
 class ENetPacketHost : public PacketHost {
@@ -36,7 +37,7 @@ class ENetPacketHost : public PacketHost {
   }
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
   void Disconnect(ConnectionId peer) override;
-  bool IsDisconnecting() const override;
+  bool HasPeers() const override;
   double RoundTripTime(ConnectionId peer) const override;
   double Now() const override {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
@@ -137,14 +138,10 @@ void ENetPacketHost::Service(Listener& listener) {
   if (!lookups.empty()) ConnectFound(listener);
   if (!host) return;
   ENetEvent event;
-  enet_uint32 before;
-  do {
-    before = host->totalReceivedPackets;
-    if (enet_host_service(host, &event, 0) <= 0) continue;
+  for (int round = 0; round < mostRounds && enet_host_service(host, &event, 0) > 0; ++round) {
     do Handle(event, listener);
     while (enet_host_check_events(host, &event) > 0);
-    enet_host_flush(host);
-  } while (host->totalReceivedPackets - before >= mostPerService);
+  }
 }
 
 void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
@@ -199,10 +196,10 @@ void ENetPacketHost::Disconnect(ConnectionId id) {
     enet_peer_reset(peer);
 }
 
-bool ENetPacketHost::IsDisconnecting() const {
-  for (size_t i = 0; host && i < host->peerCount; ++i)
-    if (host->peers[i].state != ENET_PEER_STATE_DISCONNECTED && !host->peers[i].data) return true;
-  return false;
+bool ENetPacketHost::HasPeers() const {
+  return host && std::any_of(host->peers, host->peers + host->peerCount, [](const ENetPeer& peer) {
+           return peer.state != ENET_PEER_STATE_DISCONNECTED;
+         });
 }
 
 double ENetPacketHost::RoundTripTime(ConnectionId id) const {

@@ -40,7 +40,7 @@ class MemoryPacketHost : public PacketHost {
   void Flush() override {}
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
   void Disconnect(ConnectionId peer) override;
-  bool IsDisconnecting() const override { return false; }  // what was sent is on its way by itself
+  bool HasPeers() const override { return false; }  // what was sent is on its way by itself
   double RoundTripTime(ConnectionId) const override { return 2 * network.delay + network.jitter; }
   double Now() const override { return network.state->clock(); }
 

@@ -29,7 +29,7 @@ class PacketHost {
   virtual void Flush() = 0;  // only sends
   virtual void Send(ConnectionId peer, Channel channel, Packet packet) = 0;
   virtual void Disconnect(ConnectionId peer) = 0;  // once everything sent has arrived
-  virtual bool IsDisconnecting() const = 0;        // true while a peer may still miss something
+  virtual bool HasPeers() const = 0;               // those that are leaving included
 
   virtual double RoundTripTime(ConnectionId peer) const = 0;
   virtual double Now() const = 0;

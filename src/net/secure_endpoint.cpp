@@ -6,7 +6,7 @@
 #include "engine/log.h"
 
 namespace {
-constexpr double openingLimit = 10;
+constexpr double timeLimit = 10;
 constexpr size_t mostInRound = 4 << 20;
 
 // The other side did nothing wrong, yet the connection is not wanted.
@@ -25,7 +25,7 @@ SecureEndpoint::SecureEndpoint(std::unique_ptr<PacketHost> host, KnownServers se
 ConnectionId SecureEndpoint::Connect(const std::string& address, uint16_t port) {
   ConnectionId peer = host->Connect(address, port);
   connections[peer].name = Concat(address, ':', port);
-  openings.push_back({host->Now() + openingLimit, peer});
+  deadlines.push_back({host->Now() + timeLimit, peer});
   return peer;
 }
 
@@ -51,11 +51,13 @@ void SecureEndpoint::Send(EventQueue& events) {
 void SecureEndpoint::Receive(EventQueue& events) {
   arrived = &events;
   host->Service(*this);
-  while (!openings.empty() && openings.front().deadline <= host->Now()) {
-    ConnectionId peer = openings.front().connection;
-    openings.pop_front();
+  while (!deadlines.empty() && deadlines.front().time <= host->Now()) {
+    ConnectionId peer = deadlines.front().connection;
+    deadlines.pop_front();
     auto found = connections.find(peer);
-    if (found != connections.end() && !found->second.isOpen)
+    if (found == connections.end())
+      host->Disconnect(peer);
+    else if (!found->second.isOpen)
       Drop(peer, Concat("No answer from ", found->second.name));
   }
   arrived = nullptr;
@@ -64,7 +66,7 @@ void SecureEndpoint::Receive(EventQueue& events) {
 void SecureEndpoint::OnPeerOpen(ConnectionId peer, const std::string& address) {
   if (IsServer()) {
     connections.try_emplace(peer, Connection{SecureChannel(*key), address});
-    openings.push_back({host->Now() + openingLimit, peer});
+    deadlines.push_back({host->Now() + timeLimit, peer});
   } else if (auto found = connections.find(peer); found != connections.end()) {
     SendPackets(peer, found->second);
   }
@@ -84,8 +86,11 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
     SendPackets(peer, connection);
     while (auto message = connection.channel.NextMessage(channel))
       arrived->AddMessage({&peer, 1}, channel, *message);
-    if (auto& reason = connection.channel.CloseReason())
-      Drop(peer, IsServer() ? "The client has left" : *reason);
+    if (auto& reason = connection.channel.CloseReason()) {
+      // The other side disconnects. When both do, one of them may wait in vain for an answer.
+      deadlines.push_back({host->Now() + timeLimit, peer});
+      Forget(peer, IsServer() ? "The client has left" : std::string(*reason));
+    }
   } catch (const Refusal& refusal) {
     if (IsServer())
       Close(peer, refusal.what());
@@ -146,9 +151,13 @@ void SecureEndpoint::Close(ConnectionId peer, const std::string& reasonForPeer) 
 }
 
 void SecureEndpoint::Drop(ConnectionId peer, const std::string& reasonForProgram) {
+  Forget(peer, reasonForProgram);
+  host->Disconnect(peer);
+}
+
+void SecureEndpoint::Forget(ConnectionId peer, const std::string& reasonForProgram) {
   auto found = connections.find(peer);
   if (found->second.isOpen || !IsServer())
     arrived->Add(EventQueue::Kind::Close, peer, reasonForProgram);
-  host->Disconnect(peer);
   connections.erase(found);
 }

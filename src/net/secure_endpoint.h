@@ -33,8 +33,8 @@ class SecureEndpoint : PacketHost::Listener {
     uint32_t round = 0;
     size_t receivedInRound = 0;
   };
-  struct Opening {
-    double deadline;
+  struct Deadline {  // to have opened, or to have gone
+    double time;
     ConnectionId connection;
   };
 
@@ -48,13 +48,14 @@ class SecureEndpoint : PacketHost::Listener {
   void SendPackets(ConnectionId peer, Connection& connection);
   void Close(ConnectionId peer, const std::string& reasonForPeer);
   void Drop(ConnectionId peer, const std::string& reasonForProgram);
+  void Forget(ConnectionId peer, const std::string& reasonForProgram);
 
   std::unique_ptr<PacketHost> host;
   const ServerKey* key = nullptr;  // a server's
   size_t maxConnections = 1;
   KnownServers servers;  // a client's
   std::unordered_map<ConnectionId, Connection> connections;
-  std::deque<Opening> openings;
+  std::deque<Deadline> deadlines;
   std::vector<ConnectionId> sending;
   EventQueue* arrived = nullptr;  // during Receive
   uint32_t round = 0;

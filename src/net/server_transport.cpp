@@ -8,6 +8,11 @@ constexpr auto serviceInterval = std::chrono::milliseconds(4);
 constexpr auto longestFarewell = std::chrono::seconds(3);
 }  // namespace
 
+SecureServerTransport::~SecureServerTransport() {
+  onClose = nullptr;
+  Stop("The server has stopped");
+}
+
 void SecureServerTransport::Start(const std::string& address, uint16_t wantedPort) {
   Stop("The server starts anew");
   key = parts.loadKey();
@@ -45,8 +50,7 @@ void SecureServerTransport::Serve() {
     std::unique_lock lock(mutex);
     if (isStopping) {
       if (!deadline) deadline = Clock::now() + longestFarewell;
-      if (toNetwork.IsEmpty() && (!endpoint->Host().IsDisconnecting() || Clock::now() > *deadline))
-        return;
+      if (toNetwork.IsEmpty() && (!endpoint->Host().HasPeers() || Clock::now() > *deadline)) return;
     }
     wake.wait_for(lock, serviceInterval, [this] { return !toNetwork.IsEmpty(); });
   }

@@ -19,7 +19,7 @@ class SecureServerTransport : public ServerTransport {
   };
 
   explicit SecureServerTransport(Parts parts) : parts(std::move(parts)) {}
-  ~SecureServerTransport() override { Stop("The server has stopped"); }
+  ~SecureServerTransport() override;
 
   void Start(const std::string& address, uint16_t port) override;
   void Stop(const std::string& reason) override;
