@@ -27,6 +27,7 @@ class Component : public Referable {
   virtual void OnDestroy() {}
 
   Object& GetObject() const { return *object; }
+  bool HasObject() const { return object; }  // not yet while it is constructed
   World& GetWorld() const;
   const std::string& ClassName() const { return type->name; }
 

@@ -26,6 +26,7 @@ class Object : public Referable {
   const uint32_t id;  // unique for life
   int layer = 0;
   bool survivesSceneChange = false;
+  std::string templateName;  // for the root of a template and its copies; empty for others
   Signal<> childrenChanged;
 
   World& GetWorld() const { return world; }

@@ -274,6 +274,7 @@ Object* World::Template(const std::string& name) {
     SceneReader reader(*this);
     Object& object = reader.Build(node, nullptr, true);
     reader.ResolveReferences();
+    object.templateName = name;
     return templates[name] = &object;
   } catch (const std::exception& error) {
     throw std::runtime_error(path.string() + ": " + error.what());
@@ -316,6 +317,7 @@ Object& World::CopyTree(const Object& original, Object* parent, Copies& copies) 
   copy.layer = original.layer;
   copy.active = original.active;
   copy.survivesSceneChange = original.survivesSceneChange;
+  copy.templateName = original.templateName;
   copy.localPosition = original.localPosition;
   copy.localRotation = original.localRotation;
   copy.localScale = original.localScale;
