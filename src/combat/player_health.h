@@ -1,0 +1,10 @@
+#pragma once
+#include "net/synced.h"
+
+// A player's ship can be hurt and sunk.
+class PlayerHealth : public NetComponent {
+ public:
+  Synced<int> hp{this, 100};
+  Synced<int> maxHp{this, 100};
+  Synced<bool> isDead{this};
+};

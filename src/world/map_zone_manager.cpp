@@ -1,0 +1,3 @@
+#include "world/map_zone_manager.h"
+
+static const Registered<MapZoneManager> registered;

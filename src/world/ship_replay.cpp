@@ -1,0 +1,146 @@
+#include "world/ship_replay.h"
+
+#include <algorithm>
+
+#include "engine/fields.h"
+#include "engine/world.h"
+#include "protocol/ship_route_update_message.h"
+#include "world/ship_route_move.h"
+
+static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
+
+void ShipReplay::Fields(FieldVisitor& field) {
+  field("remoteIdleSnapDistance", idleSnapDistance);
+  catchUp.Fields(field);
+  helm.Fields(field);
+}
+
+void ShipReplay::Tick(float seconds) {
+  rest = std::max(rest - seconds, 0.f);
+  if (!ship.IsLocalPlayer()) {
+    if (route.IsUnderWay())
+      Sail(seconds);
+    else if (rest == 0)
+      FollowWithoutRoute(seconds);
+    return;
+  }
+  if (route.IsUnderWay()) {
+    const double now = ship.GetWorld().time;
+    const SailingPace pace = ship.Pace();
+    const size_t cells = route.CellsReached() + route.Ahead().size();
+    const float lookAhead = cells > 32 ? std::clamp(std::ceil(0.6f / route.StepTime()), 6.f, 48.f)
+                                       : float(std::clamp<size_t>(cells / 4, 1, 3));
+    if (float(route.Ahead().size()) <= lookAhead && ship.netMoving && now >= nextLookAhead) {
+      nextLookAhead = now + 1.25;
+      helm.AskForRoute(0.2f);
+    }
+    Sail(catchUp.ReplaySeconds(seconds, pace.StepLength() * pace.cellsPerSecond,
+                               ship.speedMultiplier, now));
+  } else if (ship.netMoving && rest == 0) {
+    helm.AskForRoute(0.3f);
+  }
+}
+
+void ShipReplay::Sail(float seconds) {
+  const SailingPace pace = ship.Pace();
+  while (route.SailToNextCell(seconds, pace)) continue;
+  ship.Place(route.Position());
+  if (!route.IsUnderWay()) Halt(restAfterRoute);
+}
+
+void ShipReplay::Halt(float restSeconds) {
+  route.Stop();
+  rest = restSeconds;
+  catchUp.OnStopped();
+}
+
+void ShipReplay::FollowWithoutRoute(float seconds) {
+  const Vec2 position = ship.GetObject().Position().XY(), told = ship.syncPos->XY();
+  if (ship.netMoving) {
+    const float speed = ship.grid->width * ship.CellsPerSecond();
+    ship.Place(position + ship.MoveDirForVisual() * (speed * seconds));
+  } else if (Distance(position, told) > std::max(idleSnapDistance, 1.f)) {
+    ship.Place(told);
+  }
+}
+
+void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
+  helm.OnRouteAnswer();
+  if (message.version <= lastVersion) return;
+  lastVersion = message.version;
+  catchUp.OnNewRoute();
+  if (std::exchange(expectsResync, false)) return StartAtServer(message);
+
+  const auto cells = message.route.Cells();
+  if (cells.empty() || route.Continue(message.fromCell, cells)) return;
+  const bool isOwn = ship.IsLocalPlayer();
+  if (!isOwn && !route.IsUnderWay()) return StartAtServer(message);
+
+  const SailingPace pace = ship.Pace();
+  const Vec2 position = ship.GetObject().Position().XY();
+  const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
+  route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
+              pace.grid);
+  rest = 0;
+  if (!isOwn) {
+    const double age = NetworkTime() - message.serverTime;
+    Sail(std::clamp(float(age), 0.f, route.StepTime()));
+  }
+}
+
+void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
+  expectsResync = false;
+  const Vec2 start = message.serverPos.XY();
+  ship.Place(start);
+  const auto cells = message.route.Cells();
+  if (cells.empty()) return;
+  route.Begin(message.fromCell, start, cells, message.stepTime * (1 - message.progressT),
+              *ship.grid);
+  rest = 0;
+  const double age = NetworkTime() - message.serverTime;
+  Sail(std::clamp(float(age), 0.f, route.StepTime()));
+}
+
+void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
+  helm.OnRouteAnswer();
+  catchUp.OnStopCall();
+  const bool isResync = std::exchange(expectsResync, false);
+  if (!isResync && reason.starts_with("route-finished") && route.IsUnderWay()) {
+    // The ship is nearly there, and arrives by itself.
+    route.EndOn(ship.grid->At(finalPosition));
+    ship.netMoving = false;
+    rest = restAfterStopCall;
+    return;
+  }
+  ship.Place(finalPosition);
+  Halt(restAfterStopCall);
+}
+
+void ShipReplay::OnDriftCorrection(float clientAheadAlong, int routeVersion) {
+  if (routeVersion >= lastVersion - 1)  // it may have been overtaken
+    catchUp.Correct(clientAheadAlong, ship.speedMultiplier, ship.GetWorld().time);
+}
+
+void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
+  if (catchUp.IsInGrace(ship.GetWorld().time) || number <= lastReconcile) return;
+  lastReconcile = number;
+  const bool isIdle = !route.IsUnderWay() && rest == 0 && !ship.netMoving;
+  const float distance = Distance(ship.GetObject().Position().XY(), position);
+  if (std::exchange(expectsResync, false) ||
+      (isIdle && distance > std::max(ship.ownerReconcileSnapDistance, 1.f)))
+    ship.Place(position);
+}
+
+void ShipReplay::ExpectResync() {
+  expectsResync = true;
+  catchUp.OnResync();
+  helm.UseReliableClicks();
+}
+
+void ShipReplay::Reset() {
+  route.Stop();
+  rest = 1;
+  lastReconcile = 0;
+  expectsResync = false;
+  helm.Reset();
+}
