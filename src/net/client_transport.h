@@ -16,6 +16,7 @@ class SecureClientTransport : public ClientTransport {
   bool IsActive() const override { return server != 0; }
   bool IsConnected() const override { return isConnected; }
   double RoundTripTime() const override;
+  uint64_t BytesReceived() const override { return endpoint.Host().BytesReceived(); }
 
  private:
   SecureEndpoint endpoint;

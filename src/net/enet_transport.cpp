@@ -39,6 +39,7 @@ class ENetPacketHost : public PacketHost {
   void Disconnect(ConnectionId peer) override;
   bool HasPeers() const override;
   double RoundTripTime(ConnectionId peer) const override;
+  uint64_t BytesReceived() const override { return host ? host->totalReceivedData : 0; }
   double Now() const override {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
         .count();

@@ -42,6 +42,7 @@ class MemoryPacketHost : public PacketHost {
   void Disconnect(ConnectionId peer) override;
   bool HasPeers() const override { return false; }  // what was sent is on its way by itself
   double RoundTripTime(ConnectionId) const override { return 2 * network.delay + network.jitter; }
+  uint64_t BytesReceived() const override { return received; }
   double Now() const override { return network.state->clock(); }
 
  private:
@@ -71,7 +72,7 @@ class MemoryPacketHost : public PacketHost {
   std::unordered_map<ConnectionId, Peer> peers;
   std::vector<Arrival> arrivals;
   std::vector<std::vector<uint8_t>> spare;  // memory of packets that were read
-  uint64_t arrivalCount = 0;
+  uint64_t arrivalCount = 0, received = 0;
 };
 
 void MemoryPacketHost::Listen(const std::string&, uint16_t wantedPort) {
@@ -145,6 +146,7 @@ void MemoryPacketHost::Service(Listener& listener) {
           listener.OnPeerOpen(arrival.peer, "127.0.0.1");
           break;
         case Arrival::Data:
+          received += arrival.data.size();
           listener.OnPacket(arrival.peer, arrival.channel, arrival.data);
           break;
         case Arrival::Lost:

@@ -44,6 +44,7 @@ void NetClient::Disconnect() {
 bool NetClient::IsActive() const { return transport && transport->IsActive(); }
 bool NetClient::IsConnected() const { return transport && transport->IsConnected(); }
 double NetClient::RoundTripTime() const { return IsConnected() ? transport->RoundTripTime() : 0; }
+uint64_t NetClient::BytesReceived() const { return transport ? transport->BytesReceived() : 0; }
 
 void NetClient::AskForPlayer() { Send(PlayerRequest{}); }
 void NetClient::SendBytes(std::span<const uint8_t> bytes, Channel channel) {

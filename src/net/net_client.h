@@ -33,7 +33,8 @@ class NetClient {
   bool IsConnected() const;
   bool IsReady() const { return isReady; }  // has been given a player object
   NetIdentity* LocalPlayer() const { return localPlayer.Get(); }
-  double RoundTripTime() const;  // seconds
+  double RoundTripTime() const;    // seconds
+  uint64_t BytesReceived() const;  // in packets, over all connections
 
   // client.Handle<LoginResponseMessage>([](LoginResponseMessage& message) { ... });
   // Replaces the type's handler; works while disconnected and outlives connections. Pass the

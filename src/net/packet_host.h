@@ -32,6 +32,7 @@ class PacketHost {
   virtual bool HasPeers() const = 0;               // those that are leaving included
 
   virtual double RoundTripTime(ConnectionId peer) const = 0;
+  virtual uint64_t BytesReceived() const = 0;
   virtual double Now() const = 0;
 
  protected:

@@ -72,7 +72,8 @@ class ClientTransport {
 
   virtual bool IsActive() const = 0;  // connecting or connected
   virtual bool IsConnected() const = 0;
-  virtual double RoundTripTime() const = 0;  // seconds
+  virtual double RoundTripTime() const = 0;    // seconds
+  virtual uint64_t BytesReceived() const = 0;  // in packets, since it was made
 };
 
 // What a client knows of the keys of servers. A key seen for the first time is remembered, and a
