@@ -92,13 +92,20 @@ void Painter::Quad(Texture* texture, const Rect& part, const Vec2 (&at)[4], Pixe
   AddQuad(part, at, color);
 }
 
+// The drawing library counts from the top and refuses a whole batch for one texture position that a
+// rounding error took beyond the edge.
+void Painter::AddCorner(Vec2 at, Pixel color, Vec2 uv) {
+  corners.push_back(
+      {{at.x, height - at.y}, color, {std::clamp(uv.x, 0.f, 1.f), std::clamp(1 - uv.y, 0.f, 1.f)}});
+}
+
 void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
   int first = int(corners.size());
-  float low = 1 - part.y, high = low - part.height, right = part.x + part.width;
-  corners.push_back({{at[0].x, height - at[0].y}, color, {part.x, low}});
-  corners.push_back({{at[1].x, height - at[1].y}, color, {right, low}});
-  corners.push_back({{at[2].x, height - at[2].y}, color, {right, high}});
-  corners.push_back({{at[3].x, height - at[3].y}, color, {part.x, high}});
+  Vec2 low = part.Min(), high = part.Max();
+  AddCorner(at[0], color, low);
+  AddCorner(at[1], color, {high.x, low.y});
+  AddCorner(at[2], color, high);
+  AddCorner(at[3], color, {low.x, high.y});
   indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
 }
 
@@ -161,9 +168,7 @@ void Painter::Triangles(Texture* texture, std::span<const Vertex> from,
                         std::span<const int> order) {
   Use(texture, 1);
   int first = int(corners.size());
-  for (const Vertex& corner : from)
-    corners.push_back(
-        {{corner.at.x, height - corner.at.y}, corner.color, {corner.uv.x, 1 - corner.uv.y}});
+  for (const Vertex& corner : from) AddCorner(corner.at, corner.color, corner.uv);
   for (int index : order) indices.push_back(first + index);
 }
 
@@ -223,9 +228,7 @@ void Painter::Tiled(Texture& texture, std::span<const Vertex> from, std::span<co
         int first = int(corners.size());
         for (int k = 0; k < tile.count; ++k) {
           const Vertex& corner = tile.corners[k];
-          corners.push_back({{corner.at.x, height - corner.at.y},
-                             corner.color,
-                             {corner.uv.x - u, 1 - (corner.uv.y - v)}});
+          AddCorner(corner.at, corner.color, corner.uv - Vec2{u, v});
           if (k >= 2) indices.insert(indices.end(), {first, first + k - 1, first + k});
         }
       }

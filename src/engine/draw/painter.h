@@ -54,6 +54,7 @@ class Painter {
 
  private:
   void Use(Texture* texture, float shrink);
+  void AddCorner(Vec2 at, Pixel color, Vec2 uv);
   void AddQuad(const Rect& part, const Vec2 (&corners)[4], Pixel color);
   void ApplyClip();
 

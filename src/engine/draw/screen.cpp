@@ -4,6 +4,7 @@
 #include <SDL_image.h>
 
 #include <stdexcept>
+#include <utility>
 
 #include "engine/draw/texture.h"
 
@@ -35,8 +36,26 @@ std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, 
 }
 
 std::unique_ptr<Screen> Screen::InMemory(int width, int height) {
+  // SDL has a display that nobody sees, with the same renderer as a real one.
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "offscreen");
+  bool hasDisplay = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+  SDL_ResetHint(SDL_HINT_VIDEODRIVER);
   std::unique_ptr<Screen> screen(new Screen);
-  screen->Resize(width, height);
+  if (hasDisplay && SDL_GetCurrentVideoDriver() == std::string_view("offscreen")) {
+    screen->window = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL);
+    if (screen->window)
+      if (SDL_Renderer* made = SDL_CreateRenderer(screen->window, -1, SDL_RENDERER_ACCELERATED))
+        screen->renderer = Keep(made);
+  }
+  if (!screen->renderer) {
+    if (screen->window) SDL_DestroyWindow(std::exchange(screen->window, nullptr));
+    if (hasDisplay) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    screen->surface =
+        SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_ARGB8888);
+    if (!screen->surface) throw Failure("no picture to draw on");
+    screen->renderer = Keep(SDL_CreateSoftwareRenderer(screen->surface));
+  }
+  screen->MeasureSize();
   return screen;
 }
 
@@ -64,15 +83,8 @@ void Screen::SetMode(Mode next) {
 }
 
 void Screen::Resize(int width, int height) {
-  if (window) {
-    SDL_SetWindowSize(window, width, height);
-  } else {
-    renderer.reset();
-    SDL_FreeSurface(surface);
-    surface = SDL_CreateRGBSurfaceWithFormat(0, width, height, 32, SDL_PIXELFORMAT_ARGB8888);
-    if (!surface) throw Failure("no picture to draw on");
-    renderer = Keep(SDL_CreateSoftwareRenderer(surface));
-  }
+  if (!window) return;
+  SDL_SetWindowSize(window, width, height);
   MeasureSize();
 }
 

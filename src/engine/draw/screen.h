@@ -19,6 +19,7 @@ class Screen {
   // Throws std::runtime_error when the platform has no display.
   static std::unique_ptr<Screen> OpenWindow(const std::string& title, int width, int height,
                                             Mode mode = Mode::Framed);
+  // Draws like a window wherever the platform can; with SDL_VIDEODRIVER=dummy more coarsely.
   static std::unique_ptr<Screen> InMemory(int width, int height);
   ~Screen();
 
@@ -26,7 +27,7 @@ class Screen {
   float PixelsPerPoint() const;  // the window's mouse positions count in points
   void SetMode(Mode mode);
   Mode GetMode() const { return mode; }
-  void Resize(int width, int height);
+  void Resize(int width, int height);  // of a window
 
   void Clear(const Color& color);  // the whole screen, also outside every viewport
   void Present();                  // shows the finished picture

@@ -68,11 +68,13 @@ Sheet ReadSheet(const std::string& path) {
     std::ifstream file(AssetRoot() / "resources" / (path + ".json"));
     Json json = file ? Json::parse(file) : Json::object();
     Describe(sprite, json);
-    for (auto& [name, description] : json.value("frames", Json::object()).items()) {
-      SpriteData frame = sprite;
-      frame.name = name;
-      Describe(frame, description);
-      sheet.byName[name] = sheet.frames.emplace_back(std::move(frame));
+    if (auto frames = json.find("frames"); frames != json.end()) {
+      for (auto& [name, description] : frames->items()) {
+        SpriteData frame = sprite;
+        frame.name = name;
+        Describe(frame, description);
+        sheet.byName[name] = sheet.frames.emplace_back(std::move(frame));
+      }
     }
   } catch (const Json::exception& error) {
     LogWarning("The description of the picture ", path, " is broken: ", error.what());
