@@ -41,6 +41,7 @@ std::unique_ptr<Screen> Screen::InMemory(int width, int height) {
   bool hasDisplay = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
   SDL_ResetHint(SDL_HINT_VIDEODRIVER);
   std::unique_ptr<Screen> screen(new Screen);
+  screen->inMemory = true;
   if (hasDisplay && SDL_GetCurrentVideoDriver() == std::string_view("offscreen")) {
     screen->window = SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL);
     if (screen->window)
@@ -102,7 +103,12 @@ void Screen::Clear(const Color& color) {
   SDL_RenderClear(Renderer());
 }
 
-void Screen::Present() { SDL_RenderPresent(Renderer()); }
+void Screen::Present() {
+  if (inMemory)
+    SDL_RenderFlush(Renderer());  // the picture stays for whoever looks at it
+  else
+    SDL_RenderPresent(Renderer());
+}
 
 Pixel Screen::PixelAt(int x, int y) const {
   Pixel pixel;

@@ -52,5 +52,6 @@ class Screen {
   std::shared_ptr<SDL_Renderer> renderer;
   std::shared_ptr<void> cursor;
   Mode mode = Mode::Framed;
+  bool inMemory = false;
   Vec2 size;
 };

@@ -25,6 +25,10 @@ struct Rect {
     return {low.x, low.y, std::max(0.f, std::min(x + width, other.x + other.width) - low.x),
             std::max(0.f, std::min(y + height, other.y + other.height) - low.y)};
   }
+  bool Overlaps(const Rect& other) const {  // touching does not count
+    return x < other.x + other.width && other.x < x + width && y < other.y + other.height &&
+           other.y < y + height;
+  }
   bool operator==(const Rect&) const = default;
 };
 
@@ -47,6 +51,12 @@ struct Affine {
     Affine inverse{{y.y * k, -x.y * k}, {-y.x * k, x.x * k}, {}};
     inverse.origin = -inverse(origin);
     return inverse;
+  }
+  Rect BoxAround(const Rect& box) const {  // upright, around the placed box
+    Vec2 center = (*this)(box.Center());
+    Vec2 reach{std::abs(x.x * box.width) + std::abs(y.x * box.height),
+               std::abs(x.y * box.width) + std::abs(y.y * box.height)};
+    return {center.x - reach.x / 2, center.y - reach.y / 2, reach.x, reach.y};
   }
   bool IsUpright() const { return x.y == 0 && y.x == 0; }
   bool operator==(const Affine&) const = default;

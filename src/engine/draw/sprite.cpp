@@ -6,10 +6,9 @@
 #include <unordered_map>
 
 #include "engine/assets.h"
+#include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/world.h"
-
-using Json = nlohmann::ordered_json;
 
 Rect SpriteData::TextureBox() const {
   float width = float(texture->Width()), height = float(texture->Height());
@@ -34,6 +33,8 @@ Sprite::Sprite(std::shared_ptr<Texture> texture, Vec2 pivot, float pixelsPerUnit
 
 namespace {
 
+using Description = nlohmann::ordered_json;  // keeps the order of the frames
+
 // All that one picture holds.
 struct Sheet {
   Sprite whole;
@@ -42,7 +43,7 @@ struct Sheet {
 };
 
 // Whatever the json leaves out stays as it is.
-void Describe(SpriteData& sprite, const Json& json) {
+void Describe(SpriteData& sprite, const Description& json) {
   if (auto rect = json.find("rect"); rect != json.end()) {
     float x = rect->at(0), top = rect->at(1), width = rect->at(2), height = rect->at(3);
     sprite.pixels = {x, float(sprite.texture->Height()) - top - height, width, height};
@@ -66,7 +67,7 @@ Sheet ReadSheet(const std::string& path) {
   sprite.pixels = {0, 0, float(sprite.texture->Width()), float(sprite.texture->Height())};
   try {
     std::ifstream file(AssetRoot() / "resources" / (path + ".json"));
-    Json json = file ? Json::parse(file) : Json::object();
+    Description json = file ? Description::parse(file) : Description::object();
     Describe(sprite, json);
     if (auto frames = json.find("frames"); frames != json.end()) {
       for (auto& [name, description] : frames->items()) {
@@ -76,7 +77,7 @@ Sheet ReadSheet(const std::string& path) {
         sheet.byName[name] = sheet.frames.emplace_back(std::move(frame));
       }
     }
-  } catch (const Json::exception& error) {
+  } catch (const Description::exception& error) {
     LogWarning("The description of the picture ", path, " is broken: ", error.what());
   }
   sheet.whole = Sprite(std::move(sprite));
@@ -129,3 +130,10 @@ Sprite Load(const std::string& path, const std::string& frame) {
 std::vector<Sprite> LoadSet(const std::string& path) { return Find(path).sheet.frames; }
 
 }  // namespace Sprites
+
+void ReadField(const Json& json, Sprite& value) {
+  std::string name = json.AsText();
+  size_t colon = name.find(':');
+  value = colon == name.npos ? Sprites::Load(name)
+                             : Sprites::Load(name.substr(0, colon), name.substr(colon + 1));
+}

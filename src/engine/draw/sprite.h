@@ -48,6 +48,9 @@ class Sprite {
   std::shared_ptr<const SpriteData> data;
 };
 
+// Scenes name a sprite by its path, a frame of a set by "path:frame".
+void ReadField(const class Json& json, Sprite& value);
+
 // The sprites among the resources. A json file beside a picture may name frames ("frames") or
 // correct the single sprite (pivot, border, outline, pixels per unit). Repeated questions are
 // cheap, also for what is missing.

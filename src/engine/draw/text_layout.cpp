@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <stdexcept>
 
 #include "engine/draw/glyph_atlas.h"
 #include "engine/draw/painter.h"
+#include "engine/fields.h"
 #include "engine/text.h"
 
 namespace {
@@ -107,6 +109,49 @@ class TagReader {
 };
 
 }  // namespace
+
+template <class T, size_t N>
+static void ReadName(const Json& json, T& value, const std::string_view (&names)[N]) {
+  std::string name = json.AsText();
+  auto found = std::find(std::begin(names), std::end(names), name);
+  if (found == std::end(names)) throw std::runtime_error("unknown name " + name);
+  value = T(found - std::begin(names));
+}
+
+void ReadField(const Json& json, TextAlign& value) {
+  ReadName(json, value,
+           {"TopLeft", "Top", "TopRight", "Left", "Center", "Right", "BottomLeft", "Bottom",
+            "BottomRight"});
+}
+
+void ReadField(const Json& json, TextOverflow& value) {
+  ReadName(json, value, {"Show", "Ellipsis", "Truncate"});
+}
+
+void TextStyle::Margins::Fields(FieldVisitor& field) {
+  field("left", left);
+  field("top", top);
+  field("right", right);
+  field("bottom", bottom);
+}
+
+void TextLayout::Fields(FieldVisitor& field) {
+  changed = true;
+  field("text", text);
+  field("box", box);
+  field("size", style.size);
+  field("smallest", style.smallest);
+  field("largest", style.largest);
+  field("bold", style.bold);
+  field("italic", style.italic);
+  field("wrap", style.wrap);
+  field("tags", style.tags);
+  field("align", style.align);
+  field("overflow", style.overflow);
+  field("visibleLines", style.visibleLines);
+  field("lineSpacing", style.lineSpacing);
+  field("margins", style.margins);
+}
 
 void TextLayout::SetText(std::string_view next) {
   if (text == next) return;

@@ -8,6 +8,8 @@
 
 #include "engine/draw/shapes.h"
 
+class FieldVisitor;
+class Json;
 class Painter;
 
 enum class TextAlign : uint8_t {
@@ -23,6 +25,10 @@ enum class TextAlign : uint8_t {
 };
 enum class TextOverflow : uint8_t { Show, Ellipsis, Truncate };
 
+// In scenes by name: "TopLeft", "Ellipsis".
+void ReadField(const Json& json, TextAlign& value);
+void ReadField(const Json& json, TextOverflow& value);
+
 struct TextStyle {
   float size = 24;
   float smallest = 0, largest = 0;  // with both set, the largest size that fits the box is taken
@@ -35,6 +41,7 @@ struct TextStyle {
   float lineSpacing = 0;  // added between lines, as a fraction of the size
   struct Margins {
     float left = 0, top = 0, right = 0, bottom = 0;
+    void Fields(FieldVisitor& field);
     bool operator==(const Margins&) const = default;
   } margins;
   bool operator==(const TextStyle&) const = default;
@@ -50,6 +57,9 @@ class TextLayout {
   void SetText(std::string_view text);
   void SetStyle(const TextStyle& style);
   void SetBox(Vec2 size);
+
+  // Text, box and style, for the component that owns this.
+  void Fields(FieldVisitor& field);
 
   const std::string& Text() const { return text; }
   const TextStyle& Style() const { return style; }

@@ -150,18 +150,22 @@ void Texture::Write(int x, int y, int partWidth, int partHeight, const Pixel* ro
   dirtyHigh = clean ? y + partHeight : std::max(dirtyHigh, y + partHeight);
 }
 
+bool Texture::IsOn(const Screen& screen) const {
+  return cardAddress == screen.Renderer() && !card.expired();
+}
+
 SDL_Texture* Texture::OnCard(const Screen& screen, float shrink) {
-  if (levels.empty() || dirtyLow < dirtyHigh || card.lock().get() != screen.Renderer())
-    Upload(screen);
+  if (levels.empty() || dirtyLow < dirtyHigh || !IsOn(screen)) Upload(screen);
   size_t level = 0;
   for (; shrink > 1.5f && level + 1 < levels.size(); shrink /= 2) ++level;
   return levels[level];
 }
 
 void Texture::Upload(const Screen& screen) {
-  if (card.lock().get() != screen.Renderer()) {
+  if (!IsOn(screen)) {
     DropCard();
     card = screen.RendererLife();
+    cardAddress = screen.Renderer();
     dirtyLow = 0;
     dirtyHigh = height;
   }

@@ -58,5 +58,7 @@ class Texture {
   int levelLimit = 6;
   std::vector<SDL_Texture*> levels;
   std::weak_ptr<SDL_Renderer> card;
+  SDL_Renderer* cardAddress = nullptr;  // means something only while the card lives
+  bool IsOn(const Screen& screen) const;
   int dirtyLow = 0, dirtyHigh = 0;  // rows that changed since they were sent to the card
 };
