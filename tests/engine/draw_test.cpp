@@ -75,7 +75,8 @@ TEST_F(DrawTest, SpritesFollowTheirParentsPlace) {
 }
 
 TEST_F(DrawTest, CameraShowsItsPartOfTheWorldOnly) {
-  auto& near = Show(Plain(kRed, 4000, 4000), {0, 0});
+  auto& near = Show(Plain(kRed), {0, 0});
+  near.GetObject().SetLocalScale({40, 40, 1});
   auto& far = Show(Plain(kBlue), {30, 0});
   camera->SetPixelViewport({50, 20, 100, 60});
   world.Step(0.1);
@@ -88,13 +89,14 @@ TEST_F(DrawTest, CameraShowsItsPartOfTheWorldOnly) {
   EXPECT_FALSE(far.IsVisible());
   camera->GetObject().SetPosition({30, 0, -10});
   EXPECT_TRUE(far.IsVisible());
-  EXPECT_EQ(camera->ScreenToWorld({100, 50}).XY(), (Vec2{30, 0}));
-  EXPECT_EQ(camera->ScreenToWorld({100, 80}).XY(), (Vec2{30, 5}));
+  EXPECT_LT(Distance(camera->ScreenToWorld({100, 50}).XY(), {30, 0}), 0.0001f);
+  EXPECT_LT(Distance(camera->ScreenToWorld({100, 80}).XY(), {30, 5}), 0.0001f);
 }
 
 TEST_F(DrawTest, MeshRepeatsItsTextureWithoutSeams) {
   auto& mesh = world.Create("waves").Add<MeshRenderer>();
-  auto stripes = Texture::Create(2, 1, {kRed, kBlue}, Texture::Filter::Nearest);
+  auto stripes = Texture::Create(64, 64, Texture::Filter::Nearest);
+  for (int i = 0; Pixel & pixel : stripes->EditPixels()) pixel = i++ % 64 < 32 ? kRed : kBlue;
   mesh.SetTexture(stripes);
   mesh.SetBox({18, 8}, {2, 2});
   world.Step(0.1);
@@ -158,11 +160,11 @@ TEST(TextLayoutTest, FitsItsBox) {
     EXPECT_EQ(shown(), c.lines) << c.what;
   }
   text.SetText("mmmmmmmmmmmmmmmm");  // no blank to break at
-  style.wrap = true;
+  style = {};
   text.SetStyle(style);
   EXPECT_GT(text.Lines().size(), 1u);
   EXPECT_LE(text.TextBounds().width, 100.1f);
-  style = {};
+  text.SetText("one two three");
   style.smallest = 5;
   style.largest = 50;
   text.SetStyle(style);
