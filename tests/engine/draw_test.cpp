@@ -105,6 +105,18 @@ TEST_F(DrawTest, MeshRepeatsItsTextureWithoutSeams) {
   EXPECT_EQ(At(9.5f, 0), kSea);
 }
 
+TEST_F(DrawTest, PlainMeshFadesBetweenItsCorners) {
+  Show(Plain(kRed, 2000, 1000), {0, 0});
+  auto& fog = world.Create("fog").Add<MeshRenderer>();
+  fog.SetBox({20, 10}, {1, 1}, {0, 0, 1, 1});
+  fog.corners[0].color.a = fog.corners[3].color.a = 0;  // clear on the left
+  world.Step(0.1);
+  EXPECT_GT(At(-9.8f, 0).r, 240);
+  EXPECT_NEAR(At(0, 0).r, 128, 8);
+  EXPECT_NEAR(At(0, 0).b, 128, 8);
+  EXPECT_GT(At(9.8f, 0).b, 240);
+}
+
 TEST_F(DrawTest, WorldTextIsDrawnWhereItIsMeasured) {
   auto& text = world.Create("name").Add<WorldText>();
   text.SetText("<#00FF00>HHH</color>");

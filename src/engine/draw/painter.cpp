@@ -33,6 +33,7 @@ Rect Part(const Rect& whole, const Rect& fraction) {
 
 Painter::Painter(Screen& screen)
     : screen(screen), height(screen.Size().y), clips{{0, 0, screen.Size().x, screen.Size().y}} {
+  SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BLENDMODE_BLEND);  // of plain colours
   ApplyClip();
 }
 

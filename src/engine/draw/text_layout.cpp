@@ -9,6 +9,7 @@
 #include "engine/draw/painter.h"
 #include "engine/fields.h"
 #include "engine/text.h"
+#include "engine/world.h"
 
 namespace {
 
@@ -206,6 +207,8 @@ Vec2 TextLayout::PreferredSize(float width) const {
 void TextLayout::Set(Result& out, float size, Vec2 room) const {
   out = {};
   out.fittedSize = size;
+  World* world = World::CurrentOrNone();
+  if (world && world->headless) return;
   ReadGlyphs(out, size);
   BreakLines(out, room);
   StackLines(out, room);
@@ -334,11 +337,7 @@ void TextLayout::ShortenLines(Result& out, Vec2 room) const {
 void TextLayout::Align(Result& out, Vec2 room) const {
   for (const Line& line : out.lines)
     out.size.x = std::max(out.size.x, VisibleWidth(out.glyphs, line));
-  if (out.glyphs.empty()) {
-    out.size.y = 0;
-  } else {
-    out.size.y = -out.lines.back().bottom;
-  }
+  if (!out.glyphs.empty()) out.size.y = -out.lines.back().bottom;
   float across = float(int(style.align) % 3) / 2, down = float(int(style.align) / 3) / 2;
   float top = style.margins.bottom + room.y - (room.y - out.size.y) * down;
   float left = style.margins.left + (room.x - out.size.x) * across;

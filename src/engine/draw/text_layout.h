@@ -65,7 +65,8 @@ class TextLayout {
   const TextStyle& Style() const { return style; }
   Vec2 Box() const { return box; }
 
-  // What was measured. Widths end with the visible characters, heights with the lines.
+  // What was measured; nothing in headless worlds. Widths end with the visible characters, heights
+  // with the lines.
   Rect TextBounds() const { return Ready().bounds; }
   float Ascender() const { return Ready().ascender; }    // top of the first line
   float Descender() const { return Ready().descender; }  // bottom of the first line
