@@ -172,6 +172,9 @@ TEST(TextLayoutTest, FitsItsBox) {
     EXPECT_EQ(shown(), c.lines) << c.what;
   }
   text.SetText("mmmmmmmmmmmmmmmm");  // no blank to break at
+  text.SetText("one two three four\nfive");
+  text.SetBox({100, 60});
+  EXPECT_EQ(shown(), "one two~|five");  // only the line that is too long
   style = {};
   text.SetStyle(style);
   EXPECT_GT(text.Lines().size(), 1u);

@@ -53,8 +53,9 @@ class TagReader {
 
   // Takes a tag off the beginning of `rest`; what is no tag stays and is drawn.
   bool Take(std::string_view& rest) {
-    size_t end = rest.find('>');
-    if (rest[0] != '<' || end == rest.npos || end > 128) return false;
+    if (rest[0] != '<') return false;
+    size_t end = rest.substr(0, 128).find('>');
+    if (end == rest.npos) return false;
     if (!Apply(rest.substr(1, end - 1))) return false;
     rest.remove_prefix(end + 1);
     return true;
@@ -311,11 +312,11 @@ static float VisibleWidth(std::span<const TextLayout::Glyph> glyphs, const TextL
 }
 
 void TextLayout::ShortenLines(Result& out, Vec2 room) const {
-  bool dots = style.overflow == TextOverflow::Ellipsis;
+  bool dots = style.overflow == TextOverflow::Ellipsis, linesDropped = out.cut;
   for (Line& line : out.lines) {
     bool tooWide = room.x > 0 && VisibleWidth(out.glyphs, line) > room.x * kTolerance;
     if (tooWide) out.fits = false;
-    bool lastBeforeCut = out.cut && &line == &out.lines.back();
+    bool lastBeforeCut = linesDropped && &line == &out.lines.back();
     if (!(tooWide && style.overflow != TextOverflow::Show) && !(lastBeforeCut && dots)) continue;
     line.end = VisibleEnd(out.glyphs, line);
     if (line.end == line.begin) continue;
