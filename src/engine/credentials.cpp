@@ -7,6 +7,7 @@
 #include <functional>
 #include <future>
 #include <memory>
+#include <utility>
 
 #include "engine/text.h"
 #include "engine/worker_pool.h"
@@ -15,7 +16,7 @@ namespace {
 const SecretSchema schema = {
     "tidewake.Login", SECRET_SCHEMA_NONE, {{"user", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
 
-// One thread keeps the calls in order. Once a call is overdue, later ones queue up behind it and
+// One thread keeps the calls in order. While one is overdue, later ones queue up behind it and
 // nobody waits for them.
 class Keyring {
  public:
@@ -24,20 +25,19 @@ class Keyring {
   std::string Ask(std::function<std::string(GCancellable*)> question) {
     auto answer = std::make_shared<std::promise<std::string>>();
     auto future = answer->get_future();
-    bool blocked = overdue;
+    bool overdue = unanswered++ > 0;
     thread.Run([this, answer, question = std::move(question)] {
-      answer->set_value(question(cancel));
-      overdue = false;
+      std::string text = question(cancel);
+      --unanswered;
+      answer->set_value(std::move(text));
     });
-    if (!blocked && future.wait_for(std::chrono::seconds(1)) == std::future_status::ready)
-      return future.get();
-    overdue = true;
-    return {};
+    if (overdue || future.wait_for(std::chrono::seconds(1)) != std::future_status::ready) return {};
+    return future.get();
   }
 
  private:
   GCancellable* const cancel = g_cancellable_new();
-  std::atomic<bool> overdue = false;
+  std::atomic<int> unanswered = 0;
   WorkerPool thread{1};
 };
 

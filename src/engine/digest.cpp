@@ -51,7 +51,8 @@ std::string ToBase64(std::span<const uint8_t> bytes) {
 }
 
 std::optional<std::vector<uint8_t>> FromBase64(std::string_view text) {
-  std::vector<uint8_t> bytes(text.size() / 4 * 3);
+  std::vector<uint8_t> bytes(text.size());  // more than it needs
+  if (text.empty()) return bytes;
   size_t size = 0;
   if (sodium_base642bin(bytes.data(), bytes.size(), text.data(), text.size(), nullptr, &size,
                         nullptr, sodium_base64_VARIANT_ORIGINAL) != 0)

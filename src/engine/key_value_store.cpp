@@ -1,10 +1,10 @@
 #include "engine/key_value_store.h"
 
-#include <fcntl.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <mutex>
@@ -17,14 +17,19 @@
 #include "engine/worker_pool.h"
 
 namespace {
-// The old file stays whole until the new one is safely on the disk.
+// The old file stays whole until the new one is safely on the disk. Each writer has a temporary
+// file of its own, for the player may have started the game twice.
 bool ReplaceFile(const std::string& path, std::string_view text) {
-  std::string temporary = path + ".new";
-  int file = open(temporary.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
+  std::string temporary = path + ".XXXXXX";
+  int file = mkstemp(temporary.data());
   if (file < 0) return false;
   bool written = write(file, text.data(), text.size()) == ssize_t(text.size()) && fsync(file) == 0;
   written = close(file) == 0 && written;
-  return written && rename(temporary.c_str(), path.c_str()) == 0;
+  if (written && rename(temporary.c_str(), path.c_str()) == 0) return true;
+  int error = errno;
+  unlink(temporary.c_str());
+  errno = error;
+  return false;
 }
 }  // namespace
 

@@ -7,7 +7,7 @@
 #include <nlohmann/json.hpp>
 #include <stdexcept>
 
-#include "engine/assets.h"
+#include "engine/resources.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/world.h"
@@ -163,7 +163,7 @@ Node ReadFile(const std::filesystem::path& path) {
 }
 
 std::filesystem::path TemplatePath(const std::string& name) {
-  return AssetRoot() / "templates" / (name + ".json");
+  return std::filesystem::path(AssetsFolder()) / "templates" / (name + ".json");
 }
 
 void LayOver(Node& base, const Node& over);
@@ -245,7 +245,7 @@ void World::LoadScenes(const std::vector<std::string>& names) {
   SceneReader reader(*this);
   std::vector<Object*> made;
   for (auto& name : names) {
-    const auto path = AssetRoot() / "scenes" / (name + ".json");
+    const auto path = std::filesystem::path(AssetsFolder()) / "scenes" / (name + ".json");
     const Node file = ReadFile(path);
     try {
       for (auto& layer : file.value("layers", Node::array()))

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdint>
+#include <iterator>
 
 namespace {
 constexpr char Fold(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
@@ -13,7 +15,6 @@ bool IsAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char c) { return uint8_t(c) < 0x80; });
 }
 
-// The byte just before the last character's start is found by stepping over continuation bytes.
 std::string_view LastCharacter(std::string_view text) {
   size_t start = text.size() - 1;
   while (start > 0 && text.size() - start < 4 && (uint8_t(text[start]) & 0xC0) == 0x80) --start;
@@ -159,14 +160,12 @@ std::string Nfkc(std::string_view text) {
   return result;
 }
 
+TextPart::TextPart(long long value)
+    : text(buffer, std::to_chars(buffer, std::end(buffer), value).ptr) {}
+TextPart::TextPart(unsigned long long value)
+    : text(buffer, std::to_chars(buffer, std::end(buffer), value).ptr) {}
 TextPart::TextPart(float value) : text(WriteNumber(buffer, value)) {}
 TextPart::TextPart(double value) : text(WriteNumber(buffer, value)) {}
-void TextPart::SetSigned(int64_t value) {
-  text = {buffer, std::to_chars(buffer, std::end(buffer), value).ptr};
-}
-void TextPart::SetUnsigned(uint64_t value) {
-  text = {buffer, std::to_chars(buffer, std::end(buffer), value).ptr};
-}
 
 std::string JoinParts(std::initializer_list<TextPart> parts) {
   size_t size = 0;

@@ -1,10 +1,8 @@
 #pragma once
 #include <cstddef>
-#include <cstdint>
 #include <initializer_list>
 #include <string>
 #include <string_view>
-#include <type_traits>
 
 // Text is UTF-8 everywhere. Nothing here depends on the system's language.
 
@@ -60,23 +58,20 @@ class TextPart {
   TextPart(const char* text) : text(text) {}
   TextPart(char character) : text(buffer, 1) { buffer[0] = character; }
   TextPart(bool value) : text(value ? "True" : "False") {}
+  TextPart(int value) : TextPart(static_cast<long long>(value)) {}
+  TextPart(long value) : TextPart(static_cast<long long>(value)) {}
+  TextPart(long long value);
+  TextPart(unsigned value) : TextPart(static_cast<unsigned long long>(value)) {}
+  TextPart(unsigned long value) : TextPart(static_cast<unsigned long long>(value)) {}
+  TextPart(unsigned long long value);
   TextPart(float value);
   TextPart(double value);
-  template <class T>
-  requires std::is_integral_v<T> TextPart(T value) {
-    if constexpr (std::is_signed_v<T>)
-      SetSigned(value);
-    else
-      SetUnsigned(value);
-  }
+  TextPart(const void*) = delete;      // would pass as a bool
   TextPart(const TextPart&) = delete;  // the text may stand in the part's own buffer
 
   const std::string_view& Get() const { return text; }
 
  private:
-  void SetSigned(int64_t value);
-  void SetUnsigned(uint64_t value);
-
   char buffer[32];
   std::string_view text;
 };

@@ -45,7 +45,7 @@ std::string Send(const WebRequest& request) {
 }
 }  // namespace
 
-void Post(WebRequest request, std::function<void(std::string error)> done) {
+void PostJson(WebRequest request, std::function<void(std::string error)> done) {
   Workers().Run([request = std::move(request), done = std::move(done)] { done(Send(request)); });
 }
 

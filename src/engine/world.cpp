@@ -17,6 +17,7 @@ std::shared_ptr<void>& WorldSlot(size_t index) {
 World::World(WorldSetup setup)
     : headless(setup.headless),
       arguments(std::move(setup.arguments)),
+      settings(setup.settingsFile.empty() ? KeyValueStore() : KeyValueStore(setup.settingsFile)),
       routines(std::make_unique<Routines>()) {}
 
 World::~World() {
@@ -57,6 +58,7 @@ void World::Step(double seconds) {
   RunFrameStep(FrameStep::Layout);
   RunFrameStep(FrameStep::Send);
   Release();
+  settings.Flush();
   RunFrameStep(FrameStep::Draw);
 }
 

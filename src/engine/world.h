@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/key_value_store.h"
 #include "engine/object.h"
 #include "engine/per_world.h"
 #include "engine/random.h"
@@ -19,6 +20,7 @@ enum class FrameStep { Receive, Input, Layout, Send, Draw };
 struct WorldSetup {
   bool headless = true;                // nothing is loaded for the eye or ear, or drawn
   std::vector<std::string> arguments;  // of the command line, without the program's name
+  std::string settingsFile;            // empty: the user's settings are kept in memory only
 };
 
 // One running game: a server or one client. Whatever would exist once per program exists once per
@@ -39,6 +41,7 @@ class World {
   uint64_t frame = 0;
   int targetFrameRate = 60;  // of the main loop; 0 = as fast as it goes
   Random random;
+  KeyValueStore settings;  // the user's
 
   void Step(double seconds);  // one frame
   void OnFrame(FrameStep step, std::function<void()> action);

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
-#include "engine/assets.h"
+#include "engine/resources.h"
 #include "engine/fields.h"
 #include "engine/world.h"
 
@@ -35,10 +35,10 @@ struct SceneTest : testing::Test {
         std::filesystem::temp_directory_path() / ("tidewake-scene-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder / "scenes");
     std::filesystem::create_directories(folder / "templates");
-    SetAssetRoot(folder);
+    SetAssetsFolder(folder);
   }
   ~SceneTest() {
-    SetAssetRoot({});
+    SetAssetsFolder("assets");
     std::filesystem::remove_all(folder);
   }
   void Write(const char* name, const char* text) { std::ofstream(folder / name) << text; }

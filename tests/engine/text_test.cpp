@@ -52,5 +52,10 @@ TEST(Text, PuttingTogether) {
   EXPECT_EQ(
       Concat("a", std::string("b"), 'c', -5, ' ', uint64_t(-1), true, 7.1f, ' ', 1e6, ' ', 0.0),
       "abc-5 18446744073709551615True7.1 1000000 0");
+  struct Field {  // reads like its value
+    operator const int&() const { return value; }
+    int value = 12;
+  };
+  EXPECT_EQ(Concat("hp ", Field(), '/', uint8_t(65)), "hp 12/65");
   EXPECT_EQ(Format("{1}/{0} {2} {} {x} {", 1, "{0}"), "{0}/1 {2} {} {x} {");
 }

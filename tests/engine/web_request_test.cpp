@@ -45,10 +45,10 @@ class OneAnswer {
 static std::string PostTo(int port) {
   setenv("no_proxy", "127.0.0.1", 1);
   std::promise<std::string> result;
-  Post({Concat("http://127.0.0.1:", port, "/verify"),
-        "{\"player_id\":7}",
-        {"X-Internal-Token: abc", "X-Evil: a\r\nX-Smuggled: b"}},
-       [&](std::string error) { result.set_value(error); });
+  PostJson({Concat("http://127.0.0.1:", port, "/verify"),
+            "{\"player_id\":7}",
+            {"X-Internal-Token: abc", "X-Evil: a\r\nX-Smuggled: b"}},
+           [&](std::string error) { result.set_value(error); });
   return result.get_future().get();
 }
 
