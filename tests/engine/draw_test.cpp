@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+
 #include "engine/draw/camera.h"
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/draw/stage.h"
 #include "engine/draw/world_text.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 
 namespace {
@@ -210,6 +214,30 @@ TEST(TextLayoutTest, ReadsTags) {
   text.SetText("<b>x</b><link=a>yz</link>");
   EXPECT_EQ(text.Glyphs()[1].source, 16u);
   EXPECT_EQ(text.Links()[size_t(text.Glyphs()[2].link)], "a");
+}
+
+TEST_F(DrawTest, SheetsNameTheirFrames) {
+  namespace fs = std::filesystem;
+  std::string usual = AssetsFolder();
+  fs::path folder = fs::path(testing::TempDir()) / "draw_test_assets";
+  fs::create_directories(folder / "resources");
+  Show(Plain(kRed, 2000, 500), {0, 2.5f});  // the upper half of the picture
+  world.Step(0.1);
+  ASSERT_TRUE(Stage::Get().GetScreen()->SavePicture(folder / "resources/sheet.png"));
+  std::ofstream(folder / "resources/sheet.json")
+      << R"({"pixelsPerUnit": 50, "frames": {"top": {"rect": [0, 0, 200, 50], "pivot": [0.5, 0]},
+             "bottom": {"rect": [0, 50, 100, 50]}}})";
+  SetAssetsFolder(folder);
+  Sprite top = Sprites::Load("sheet", "top"), bottom = Sprites::Load("sheet", "bottom");
+  EXPECT_EQ(Sprites::LoadSet("sheet"), (std::vector{top, bottom}));
+  EXPECT_FALSE(Sprites::Load("sheet", "middle"));
+  SetAssetsFolder(usual);
+  fs::remove_all(folder);
+  ASSERT_TRUE(top && bottom);
+  EXPECT_EQ(top->Box(), (Rect{-2, 0, 4, 1}));
+  EXPECT_EQ(bottom->Size(), (Vec2{2, 1}));
+  EXPECT_EQ(top->texture->Pixels()[size_t(top->pixels.y) * 200], kRed);
+  EXPECT_EQ(bottom->texture->Pixels()[size_t(bottom->pixels.y) * 200], kSea);
 }
 
 TEST(SpriteTest, HeadlessWorldsKeepOnlyTheName) {

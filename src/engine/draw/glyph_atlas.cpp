@@ -10,7 +10,7 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/assets.h"
+#include "engine/resources.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ FT_Library Library() {
 
 struct GlyphAtlas::Face {
   explicit Face(const char* name) {
-    auto file = AssetRoot() / "resources" / name;
+    std::string file = FindResource(ResourceKind::Font, name);
     if (FT_New_Face(Library(), file.c_str(), 0, &face) != 0) face = nullptr;
   }
   ~Face() {
@@ -45,8 +45,7 @@ GlyphAtlas& GlyphAtlas::Get() {
 }
 
 GlyphAtlas::GlyphAtlas()
-    : faces{std::make_shared<Face>("fontkryesor.ttf"),
-            std::make_shared<Face>("fontkryesor-bold.ttf")},
+    : faces{std::make_shared<Face>("fontkryesor"), std::make_shared<Face>("fontkryesor-bold")},
       sheet(Texture::Create(kSheetWidth, kSheetHeight)) {
   if (!faces[1]->face) faces[1] = faces[0];
   sheet->KeepFullSizeOnly();

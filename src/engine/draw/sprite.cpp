@@ -1,13 +1,12 @@
 #include "engine/draw/sprite.h"
 
-#include <fstream>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <unordered_map>
 
-#include "engine/assets.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 
 Rect SpriteData::TextureBox() const {
@@ -66,8 +65,8 @@ Sheet ReadSheet(const std::string& path) {
   if (!sprite.texture) return sheet;
   sprite.pixels = {0, 0, float(sprite.texture->Width()), float(sprite.texture->Height())};
   try {
-    std::ifstream file(AssetRoot() / "resources" / (path + ".json"));
-    Description json = file ? Description::parse(file) : Description::object();
+    auto text = ReadResource(ResourceKind::SpriteSet, path);
+    Description json = text ? Description::parse(*text) : Description::object();
     Describe(sprite, json);
     if (auto frames = json.find("frames"); frames != json.end()) {
       for (auto& [name, description] : frames->items()) {

@@ -5,14 +5,12 @@
 
 #include <algorithm>
 
-#include "engine/assets.h"
 #include "engine/draw/screen.h"
+#include "engine/resources.h"
 
 namespace {
 
 constexpr uint8_t kSolid = 26;  // of 255, a tenth
-
-std::string FileOf(const std::string& path) { return AssetRoot() / "resources" / (path + ".png"); }
 
 struct Picture {
   int width = 0, height = 0;
@@ -93,7 +91,7 @@ void Send(SDL_Texture* texture, const Picture& picture, int low, int high) {
 }  // namespace
 
 std::shared_ptr<Texture> Texture::Load(const std::string& path) {
-  Picture picture = ReadPng(FileOf(path));
+  Picture picture = ReadPng(FindResource(ResourceKind::Picture, path));
   if (picture.pixels.empty()) return nullptr;
   BleedColors(picture);
   std::shared_ptr<Texture> texture(
@@ -133,7 +131,7 @@ bool Texture::IsSolidAt(int x, int y) const {
 }
 
 std::vector<Pixel> Texture::ReadPixels() const {
-  return pixels.empty() ? ReadPng(FileOf(path)).pixels : pixels;
+  return pixels.empty() ? ReadPng(FindResource(ResourceKind::Picture, path)).pixels : pixels;
 }
 
 std::span<Pixel> Texture::EditPixels() {
@@ -171,7 +169,7 @@ void Texture::Upload(const Screen& screen) {
   }
   Picture picture{width, height, std::move(pixels)};
   if (picture.pixels.empty()) {  // a file's picture for another screen
-    picture = ReadPng(FileOf(path));
+    picture = ReadPng(FindResource(ResourceKind::Picture, path));
     BleedColors(picture);
     picture.pixels.resize(size_t(width) * height);
   }
