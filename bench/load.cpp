@@ -15,7 +15,7 @@
 #include <memory>
 #include <thread>
 
-#include "engine/assets.h"
+#include "engine/resources.h"
 #include "engine/clock.h"
 #include "engine/frame_pacer.h"
 #include "engine/world.h"
@@ -111,7 +111,7 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
   interest.watchers.resize(size_t(bayCount));
   server.SetInterest(&interest);
   server.maxConnections = clients;
-  server.keyFile = AssetRoot() / "server.key";
+  server.keyFile = std::filesystem::path(AssetsFolder()) / "server.key";
   server.Start("127.0.0.1", 0);
   for (int i = clients; i < ships; ++i) server.Spawn(fleet.Launch());
   shared.port = server.Port();
@@ -211,9 +211,9 @@ int main(int argc, char** argv) {
     if (!std::strcmp(argv[i], "--seconds")) seconds = std::atof(argv[i + 1]);
   }
   char folder[] = "/tmp/load_bench_XXXXXX";
-  SetAssetRoot(mkdtemp(folder));
-  std::filesystem::create_directory(AssetRoot() / "templates");
-  std::ofstream(AssetRoot() / "templates/ship.json")
+  SetAssetsFolder(mkdtemp(folder));
+  std::filesystem::create_directory(std::filesystem::path(AssetsFolder()) / "templates");
+  std::ofstream(std::filesystem::path(AssetsFolder()) / "templates/ship.json")
       << R"({"components": [{"type": "NetIdentity"}, {"type": "BenchShip"}]})";
 
   auto& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,

@@ -54,13 +54,13 @@ void SailControl::OnClientStart() {
   Object* sails = GetObject().Child("Sails");
   if (!sails) {
     sails = &GetWorld().Create("Sails", &GetObject());
-    sails->Add<SpriteRenderer>().order = 1;
+    sails->Add<SpriteRenderer>().SetOrder(1);
   }
   sailRenderer = sails->Get<SpriteRenderer>();
   ShowSails();
 }
 
 void SailControl::ShowSails() {
-  const std::string& sprite = sailsRaised ? sailsRaisedSprite : sailsLoweredSprite;
-  if (sailRenderer && !sprite.empty()) sailRenderer->sprite = sprite;
+  const Sprite& sprite = sailsRaised ? sailsRaisedSprite : sailsLoweredSprite;
+  if (sailRenderer && sprite) sailRenderer->SetSprite(sprite);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/draw/sprite.h"
 #include "net/synced.h"
 
 class SpriteRenderer;
@@ -23,7 +24,7 @@ class SailControl : public NetComponent {
   void ShowSails();
 
   Synced<bool> sailsRaised{this, true, &SailControl::OnSailStateChanged};
-  std::string sailsRaisedSprite, sailsLoweredSprite;
+  Sprite sailsRaisedSprite, sailsLoweredSprite;
   float loweredSpeedMultiplier = 0.5f;
   float healthThreshold = 0.26f;  // the share of hit points above which sails stay up
   float originalSpeedMultiplier = 1;

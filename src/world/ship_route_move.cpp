@@ -4,7 +4,7 @@
 
 #include "client/view/local_ship_click_input.h"
 #include "combat/entity_fade_effect.h"
-#include "engine/draw/sprite_renderer.h"
+#include "engine/draw/visual.h"
 #include "engine/fields.h"
 #include "engine/world.h"
 #include "net/net_client.h"
@@ -215,8 +215,8 @@ void ShipRouteMove::OnLocalPlayerStart() {
     if (hasFocus) RequestResyncFromServer();
   });
   After(0, [this] {
-    for (auto* sprite : GetObject().GetAllBelow<SpriteRenderer>(true))
-      sprite->order += ownShipOrder;
+    for (auto* part : GetObject().GetAllBelow<Visual>(true))
+      part->SetOrder(part->Order() + ownShipOrder);
   });
 }
 

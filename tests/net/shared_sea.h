@@ -9,7 +9,7 @@
 #include <random>
 #include <thread>
 
-#include "engine/assets.h"
+#include "engine/resources.h"
 #include "engine/log.h"
 #include "engine/world.h"
 #include "net/memory_network.h"
@@ -29,13 +29,13 @@ class SharedSea {
   explicit SharedSea(Way way = Memory) : way(way) {
     folder = std::filesystem::temp_directory_path() / ("tidewake-sea-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder / "templates");
-    SetAssetRoot(folder);
+    SetAssetsFolder(folder);
     Write("sloop", R"({"components": [{"type": "NetIdentity"}, {"type": "Hull", "hp": 90},
                        {"type": "Hold"}], "children": [{"name": "Deck",
                        "components": [{"type": "Deck"}]}]})");
   }
   ~SharedSea() {
-    SetAssetRoot({});
+    SetAssetsFolder({});
     std::filesystem::remove_all(folder);
   }
   void Write(const std::string& name, const char* text) const {
