@@ -62,6 +62,10 @@ bool SailingRoute::Continue(Cell leftCell, std::span<const Cell> route) {
   return true;
 }
 
+float SailingRoute::SecondsLeft(const SailingPace& pace) const {
+  return IsUnderWay() ? stepTime - elapsed + float(Ahead().size() - 1) / pace.cellsPerSecond : 0;
+}
+
 void SailingRoute::EndOn(Cell cell) {
   auto found = std::find(cells.begin() + long(next), cells.end(), cell);
   if (found != cells.end())

@@ -40,6 +40,7 @@ class SailingRoute {
   Vec2 Heading() const { return heading; }
   float Progress() const { return elapsed / stepTime; }  // of the step, 0 to 1
   float StepTime() const { return stepTime; }            // seconds
+  float SecondsLeft(const SailingPace& pace) const;
   size_t CellsReached() const { return next; }
   Cell LeftCell() const { return left; }
   const std::optional<Cell>& PreviousCell() const { return previous; }  // left before that one

@@ -19,7 +19,7 @@ void ShipReplay::Tick(float seconds) {
   rest = std::max(rest - seconds, 0.f);
   if (!ship.IsLocalPlayer()) {
     if (route.IsUnderWay())
-      Sail(seconds);
+      Sail(seconds + CatchUp(seconds));
     else if (rest == 0)
       FollowWithoutRoute(seconds);
     return;
@@ -39,6 +39,12 @@ void ShipReplay::Tick(float seconds) {
   } else if (ship.netMoving && rest == 0) {
     helm.AskForRoute(0.3f);
   }
+}
+
+float ShipReplay::CatchUp(float seconds) {
+  const float more = std::clamp(late, -0.25f * seconds, 0.6f * seconds);
+  late -= more;
+  return more;
 }
 
 void ShipReplay::Sail(float seconds) {
@@ -72,20 +78,19 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   if (std::exchange(expectsResync, false)) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
-  if (cells.empty() || route.Continue(message.fromCell, cells)) return;
-  const bool isOwn = ship.IsLocalPlayer();
-  if (!isOwn && !route.IsUnderWay()) return StartAtServer(message);
-
+  if (cells.empty()) return;
   const SailingPace pace = ship.Pace();
-  const Vec2 position = ship.GetObject().Position().XY();
-  const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
-  route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
-              pace.grid);
-  rest = 0;
-  if (!isOwn) {
-    const double age = NetworkTime() - message.serverTime;
-    Sail(std::clamp(float(age), 0.f, route.StepTime()));
+  if (!route.Continue(message.fromCell, cells)) {
+    const Vec2 position = ship.GetObject().Position().XY();
+    const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
+    route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
+                pace.grid);
+    rest = 0;
   }
+  // Both end on the same cell: what the replay has left to sail tells how late it is.
+  const double age = std::max(NetworkTime() - message.serverTime, 0.0);
+  late = route.SecondsLeft(pace) + float(age) - message.stepTime * (1 - message.progressT) -
+         float(cells.size() - 1) / pace.cellsPerSecond;
 }
 
 void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
@@ -96,7 +101,7 @@ void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
   if (cells.empty()) return;
   route.Begin(message.fromCell, start, cells, message.stepTime * (1 - message.progressT),
               *ship.grid);
-  rest = 0;
+  rest = late = 0;
   const double age = NetworkTime() - message.serverTime;
   Sail(std::clamp(float(age), 0.f, route.StepTime()));
 }

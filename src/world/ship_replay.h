@@ -36,6 +36,7 @@ class ShipReplay {
 
  private:
   void Sail(float seconds);
+  float CatchUp(float seconds);  // what another player's ship sails more or less in a frame
   void FollowWithoutRoute(float seconds);
   void Halt(float restSeconds);
 
@@ -45,6 +46,7 @@ class ShipReplay {
   int lastVersion = -1;
   uint32_t lastReconcile = 0;
   float rest = 0;  // seconds for which a ship that has stopped is left where it is
+  float late = 0;  // seconds by which another player's ship is behind the server's
   bool expectsResync = false;
   double nextLookAhead = 0;
 };

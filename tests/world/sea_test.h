@@ -13,6 +13,7 @@
 #include "world/ship_route_move.h"
 
 // A server and players on the game's own seas, in one process and on a clock that the test moves.
+// The server's world is the current one; a test that speaks for a client makes a WorldScope.
 //
 //   Sea sea;
 //   World& client = sea.Join();            // has its ship in the middle of map 1-1
@@ -22,7 +23,6 @@
 class Sea {
  public:
   Sea() {
-    WorldScope scope(server);
     server.random = Random(1);
     server.LoadScenes({"world"});
     server.Create("SeaHarbour").Add<SeaHarbour>();
@@ -39,7 +39,8 @@ class Sea {
     client.LoadScenes({"world"});
     NetClient& net = NetClient::Current();
     net.makeTransport = [this] { return network.MakeClient(); };
-    net.connected.Add(client.Create("SeaHarbour").Add<SeaHarbour>(), [&net] { net.AskForPlayer(); });
+    net.connected.Add(client.Create("SeaHarbour").Add<SeaHarbour>(),
+                      [&net] { net.AskForPlayer(); });
     net.Connect("127.0.0.1", port);
     EXPECT_TRUE(Until([&] { return net.IsReady(); }));
     return client;
@@ -75,7 +76,6 @@ class Sea {
 
   // The ship of `player` on the server, and as a client sees it (none if it doesn't).
   ShipRouteMove& ServerShip(World& player) {
-    WorldScope scope(server);
     return *FindSpawned(NetIdOf(player))->Get<ShipRouteMove>();
   }
   ShipRouteMove* ShipSeenBy(World& client, World& player) {
@@ -90,8 +90,8 @@ class Sea {
     WorldScope scope(player);
     ShipRouteMove& ship = OwnShip(player);
     ship.NotifyLocalMoveCommandSent();
-    auto& command = ship.ShouldSendNextClickReliable() ? ship.CmdSetTargetReliable
-                                                       : ship.CmdSetTarget;
+    auto& command =
+        ship.ShouldSendNextClickReliable() ? ship.CmdSetTargetReliable : ship.CmdSetTarget;
     command(target, ship.NextClientSeq(), ship.CurrentTeleportEpoch());
   }
 
@@ -100,6 +100,7 @@ class Sea {
   double time = 0;
   MemoryNetwork network{[this] { return time; }};
   World server;
+  WorldScope serverScope{server};
   std::deque<World> clients;
 
  private:
