@@ -75,12 +75,13 @@ bool ShipHelm::SailTo(Cell from, Cell target) {
   return found;
 }
 
-bool ShipHelm::TakeWaitingTarget(Cell reached) {
-  if (!waitingTarget) return false;
+void ShipHelm::TakeWaitingTarget(Cell reached) {
+  if (!waitingTarget) return;
   const Cell target = *std::exchange(waitingTarget, {});
-  if (target != reached) return SailTo(reached, target);
-  ship.StopMove_Server("pending-target-same");
-  return true;
+  if (target == reached)
+    ship.StopMove_Server("pending-target-same");
+  else
+    SailTo(reached, target);
 }
 
 bool ShipHelm::Park(int cells, int maxSearchRadius) {

@@ -21,8 +21,7 @@ class ShipHelm {
   bool Park(int cells, int maxSearchRadius);
   bool IsLocked() const;  // sunk, or in the death zone
 
-  // At the centre of a cell: whether a waiting order has changed the route, or ended it.
-  bool TakeWaitingTarget(Cell reached);
+  void TakeWaitingTarget(Cell reached);  // at the centre of a cell
   void ForgetWaitingTarget() { waitingTarget.reset(); }
 
  private:

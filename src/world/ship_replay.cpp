@@ -7,6 +7,7 @@
 #include "protocol/ship_route_update_message.h"
 #include "world/ship_route_move.h"
 
+static constexpr float lookAhead = 0.6f;  // with less of the route left, the owner asks for more
 static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
 
 void ShipReplay::Fields(FieldVisitor& field) {
@@ -27,10 +28,7 @@ void ShipReplay::Tick(float seconds) {
   if (route.IsUnderWay()) {
     const double now = ship.GetWorld().time;
     const SailingPace pace = ship.Pace();
-    const size_t cells = route.CellsReached() + route.Ahead().size();
-    const float lookAhead = cells > 32 ? std::clamp(std::ceil(0.6f / route.StepTime()), 6.f, 48.f)
-                                       : float(std::clamp<size_t>(cells / 4, 1, 3));
-    if (float(route.Ahead().size()) <= lookAhead && ship.netMoving && now >= nextLookAhead) {
+    if (route.SecondsLeft(pace) < lookAhead && ship.netMoving && now >= nextLookAhead) {
       nextLookAhead = now + 1.25;
       helm.AskForRoute(0.2f);
     }

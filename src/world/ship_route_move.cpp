@@ -95,7 +95,11 @@ void ShipRouteMove::ForceTeleportSnap(Vec3 authoritativePos, float graceSeconds)
   }
 }
 
-// The server.
+void ShipRouteMove::EnsureServerPathWarmup(Component& host, Grid* grid, BoxCollider* sea) {
+  host.After(0, [grid = Ref<Grid>(grid), sea = Ref<BoxCollider>(sea)] {
+    ServerNavigationGrid::GetOrBuild(grid.Get(), sea.Get());
+  });
+}
 
 void ShipRouteMove::OnServerStart() {
   Place(grid->Center(CurrentCell()));
@@ -149,12 +153,8 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
 }
 
 void ShipRouteMove::OnObserverJoins(Connection& connection) {
-  ServerSendVisionRouteSnapshotAfterSpawn(connection);
-}
-
-void ShipRouteMove::ServerSendVisionRouteSnapshotAfterSpawn(Connection& target) {
   if (!netMoving) return;  // the spawn tells everything
-  After(0, [this, observer = Ref<Connection>(target)] {
+  After(0, [this, observer = Ref<Connection>(connection)] {
     if (netMoving && observer && Identity()->IsObservedBy(*observer))
       ServerSendCurrentRouteResyncTo(observer.Get());
   });
@@ -163,8 +163,6 @@ void ShipRouteMove::ServerSendVisionRouteSnapshotAfterSpawn(Connection& target) 
 void ShipRouteMove::ServerForceOwnerHardResync() {
   if (ServerOnly()) watch.PutRight();
 }
-
-// What a client gets with the ship.
 
 void ShipRouteMove::WriteSpawnPayload(Writer& out) {
   ForcePositionSync();
@@ -196,8 +194,6 @@ void ShipRouteMove::ReadSpawnPayload(Reader& in) {
   in.Read(route.serverTime);
   replay.StartAtServer(route);
 }
-
-// The client.
 
 void ShipRouteMove::OnClientStart() {
   NetClient::Current().Handle<ShipRouteUpdateMessage>([](ShipRouteUpdateMessage& message) {

@@ -38,6 +38,9 @@ class ShipRouteMove final : public ShipIdentity {
   bool IsPlayerMovementLockedByDeathOrRevor_Server() const { return helm.IsLocked(); }
   void ApplySailSpeedBonus(float sailMultiplier);  // after a change of sails or elite ship
 
+  // Draws the chart of a map in the next frame, before a ship needs it.
+  static void EnsureServerPathWarmup(Component& host, Grid* grid, BoxCollider* sea);
+
   // On either side: the ship stops at once, where it is.
   void ForceStopAllMovement();
   // On either side: the ship is somewhere else. What its owner ordered before no longer counts.
@@ -52,7 +55,6 @@ class ShipRouteMove final : public ShipIdentity {
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
   void ServerSendCurrentRouteResyncTo(Connection* target);  // none: to all observers
-  void ServerSendVisionRouteSnapshotAfterSpawn(Connection& target);
   void ServerForceOwnerHardResync();
 
   // The owner's move commands carry the target, the next number and the epoch that its client

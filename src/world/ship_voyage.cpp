@@ -93,10 +93,8 @@ void ShipVoyage::Sail(float seconds) {
   const size_t before = route.CellsReached();
   while (route.SailToNextCell(seconds, ship.Pace())) {
     ship.Place(route.Position());
-    if (ship.helm.TakeWaitingTarget(route.LeftCell())) {
-      if (!route.IsUnderWay()) return;
-      continue;
-    }
+    ship.helm.TakeWaitingTarget(route.LeftCell());
+    if (!ship.netMoving) return;  // that has stopped it
     if (!route.IsUnderWay())
       return Stop(route.CellsReached() > before + 1 ? "route-finished-catchup" : "route-finished");
   }

@@ -121,7 +121,7 @@ TEST(Sailing, OrdersAreLimitedAndOldOnesDoNotCount) {
   EXPECT_FALSE(ship.IsMovingForVisual());
 
   sea.Click(own, {0, 0.25f});
-  { ship.ForceTeleportSnap({5, 5.25f}, 0.5f); }
+  ship.ForceTeleportSnap({5, 5.25f}, 0.5f);
   sea.StepFor(1);
   EXPECT_EQ(Sea::PlaceOf(ship), Vec2(5, 5.25f));
   ship.Get<PlayerHealth>()->isDead = true;
@@ -136,10 +136,10 @@ TEST(Sailing, TeleportedShipLiesStill) {
   World& own = sea.Join();
   sea.Click(own, {0, -9.75f});
   sea.StepFor(2);
-  for (World* world : {&sea.server, &own}) {
-    WorldScope scope(*world);
-    auto& ship = world == &own ? sea.OwnShip(own) : sea.ServerShip(own);
-    ship.ForceTeleportSnap({-12, 0.25f}, 0.25f);
+  sea.ServerShip(own).ForceTeleportSnap({-12, 0.25f}, 0.25f);
+  {
+    WorldScope scope(own);
+    sea.OwnShip(own).ForceTeleportSnap({-12, 0.25f}, 0.25f);
   }
   sea.StepFor(3);
   EXPECT_EQ(Sea::PlaceOf(sea.ServerShip(own)), Vec2(-12, 0.25f));
@@ -228,15 +228,13 @@ TEST(ShipIdentity, EverybodyKnowsWhoSails) {
   Sea sea;
   World &own = sea.Join(), &early = sea.Join();
   ShipRouteMove& ship = sea.ServerShip(own);
-  {
-    ship.SetPlayerInfo("Anne", 57);
-    ship.SetEarlyPirateBadgeVisible(true);
-    ship.SetPlayerInfo("Anne Bonny", 57);
-    ship.SetGuildTag("SEA");
-    ship.SetMedalIndex(25);
-    ship.SetBpMedalSpriteId(162);
-    ship.SetBpMedalSpriteId(161);
-  }
+  ship.SetPlayerInfo("Anne", 57);
+  ship.SetEarlyPirateBadgeVisible(true);
+  ship.SetPlayerInfo("Anne Bonny", 57);
+  ship.SetGuildTag("SEA");
+  ship.SetMedalIndex(25);
+  ship.SetBpMedalSpriteId(162);
+  ship.SetBpMedalSpriteId(161);
   sea.StepFor(0.1);
   for (World* world : {&own, &early, &sea.Join()}) {
     const ShipRouteMove& seen = *sea.ShipSeenBy(*world, own);
