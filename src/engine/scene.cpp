@@ -192,7 +192,20 @@ void LayOver(Node& base, const Node& over) {
   }
 }
 
+// "Image": {...} on an object is short for an entry of its "components".
+void ExpandComponents(Node& node) {
+  Node components = Node::array();
+  for (auto& [name, value] : node.items()) {
+    if (name.empty() || name[0] < 'A' || name[0] > 'Z') continue;
+    components.push_back(value);
+    components.back()["type"] = name;
+  }
+  for (auto& component : components) node.erase(component["type"].get<std::string>());
+  for (auto& component : components) node["components"].push_back(std::move(component));
+}
+
 void ExpandTemplates(Node& node) {
+  ExpandComponents(node);
   if (auto name = node.find("template"); name != node.end()) {
     Node base = ReadFile(TemplatePath(name->get<std::string>()));
     node.erase("template");

@@ -16,8 +16,8 @@ class Graphic : public Component {
   virtual void Draw(Painter& painter, const RectFrame& frame, const Color& shade) = 0;
   // Whether a point of its box is part of it.
   virtual bool Covers(const RectFrame&, Vec2) const { return true; }
-  // The size it would like in a layout, given a width (0 = any).
-  virtual Vec2 PreferredSize(float) const { return {}; }
+  // The size it would like in a layout, given a width (0 = any). Below 0: it has no wish.
+  virtual Vec2 PreferredSize(float) const { return {-1, -1}; }
 
   void Fields(FieldVisitor& field) override;
 };
@@ -34,10 +34,10 @@ class Image : public Graphic {
 
   void Draw(Painter& painter, const RectFrame& frame, const Color& shade) override;
   bool Covers(const RectFrame& frame, Vec2 local) const override;
-  Vec2 PreferredSize(float width) const override;
   void Fields(FieldVisitor& field) override;
 
  private:
+  void DrawRadial(Painter& painter, const Rect& box, const Affine& place, Pixel pixel) const;
   Rect DrawnBox(const Rect& box) const;
 };
 

@@ -27,13 +27,15 @@ class InputField : public Selectable, public DragReceiver {
   void Press(int key);
 
   void OnPointerDown(const PointerEvent& event) override;
+  bool DragsAtOnce() const override { return true; }
   void OnDrag(const PointerEvent& event) override;
   void OnCreate() override;
   void OnDisable() override;
   void Fields(FieldVisitor& field) override;
 
  private:
-  friend class InputCaret;
+  friend class Text;
+  void DrawCaret(Painter& painter, const Affine& place, const Color& shade);
   void Replace(size_t from, size_t to, std::string_view with);
   void MoveCaret(size_t to, bool selecting);
   void Copy();

@@ -21,13 +21,9 @@ class LayoutElement : public Component {
 // moved by hand stay. Hidden children take no place.
 class LayoutGroup : public Component {
  public:
-  struct Margins {
-    float left = 0, top = 0, right = 0, bottom = 0;
-    bool operator==(const Margins&) const = default;
-  };
   struct Settings {
-    Margins margins;
-    Vec2 spacing;
+    TextStyle::Margins margins;
+    float spacing = 0;
     TextAlign align = TextAlign::TopLeft;
     // Whether the list sets the children's sizes to what they would like, and whether it shares out
     // the room that is left.
@@ -42,49 +38,59 @@ class LayoutGroup : public Component {
   void Fields(FieldVisitor& field) override;
   void OnEnable() override { dirty = true; }
 
-  // Something inside or above this object changed that its layouts depend on.
-  static void MarkChanged(const Object& object);
+  // The size, content or presence of an element changed: the layouts around it may do so too.
+  static void MarkChanged(const Object& element);
   // All that has changed, at once; sizes can be read afterwards.
   static void LayOutNow();
 
  protected:
   virtual void Arrange(Vec2 size) = 0;
-  std::vector<RectTransform*> Arranged() const;
-  static void Put(RectTransform& child, Vec2 topLeft, Vec2 size);
+  std::vector<RectTransform*> Arranged() const;                   // the children that take a place
+  void Put(RectTransform& child, Vec2 topLeft, Vec2 size) const;  // from the upper left corner
+  Vec2 MarginSize() const;
 
   Settings settings;
 
  private:
-  friend class ContentSizeFitter;
+  bool Update();
+
   Vec2 arrangedSize{-1, -1};
-  bool dirty = true;
+  bool dirty = true, watching = false;
+};
+
+// Children in a row, one way or the other.
+class LayoutList : public LayoutGroup {
+ public:
+  Vec2 PreferredSize(float width) const override;
+
+ protected:
+  explicit LayoutList(float Vec2::*along) : along(along) {}
+  void Arrange(Vec2 size) override;
+
+ private:
+  float Vec2::*const along;
 };
 
 // One below the other. Children get the list's width unless told otherwise.
-class VerticalLayout : public LayoutGroup {
+class VerticalLayout : public LayoutList {
  public:
-  VerticalLayout();
-  Vec2 PreferredSize(float width) const override;
-
- protected:
-  void Arrange(Vec2 size) override;
+  VerticalLayout() : LayoutList(&Vec2::y) { settings.controlWidth = settings.expandWidth = true; }
 };
 
 // One beside the other. Children get the list's height unless told otherwise.
-class HorizontalLayout : public LayoutGroup {
+class HorizontalLayout : public LayoutList {
  public:
-  HorizontalLayout();
-  Vec2 PreferredSize(float width) const override;
-
- protected:
-  void Arrange(Vec2 size) override;
+  HorizontalLayout() : LayoutList(&Vec2::x) {
+    settings.controlHeight = settings.expandHeight = true;
+  }
 };
 
 // Cells of one size, row by row.
 class GridLayout : public LayoutGroup {
  public:
   Vec2 cellSize{100, 100};
-  int columns = 0;  // 0 = as many as fit
+  float rowSpacing = -1;  // below 0 = like the other
+  int columns = 0;        // 0 = as many as fit
 
   Vec2 PreferredSize(float width) const override;
   void Fields(FieldVisitor& field) override;
@@ -94,6 +100,7 @@ class GridLayout : public LayoutGroup {
 
  private:
   int ColumnsIn(float width) const;
+  float RowSpacing() const { return rowSpacing < 0 ? settings.spacing : rowSpacing; }
 };
 
 // Gives its object the size that its layout or text would like.
@@ -102,9 +109,15 @@ class ContentSizeFitter : public Component {
   bool width = false, height = true;
 
   void Fields(FieldVisitor& field) override;
-  void OnEnable() override;
-  void Fit();
+  void OnEnable() override { dirty = true; }
+
+ private:
+  friend class LayoutGroup;
+  bool Update();
+
+  float fittedWidth = -1;
+  bool dirty = true;
 };
 
-// What an element would like to have in a layout.
-Vec2 PreferredSizeOf(const Object& object, float width = 0);
+// What an element would like to have in a layout: its own size if it has no wish.
+Vec2 PreferredSizeOf(const RectTransform& element, float width = 0);

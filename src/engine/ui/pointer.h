@@ -30,6 +30,7 @@ struct ClickReceiver {
   virtual void OnPointerClick(const PointerEvent&) = 0;
 };
 struct DragReceiver {
+  virtual bool DragsAtOnce() const { return false; }  // else after some pixels of movement
   virtual void OnBeginDrag(const PointerEvent&) {}
   virtual void OnDrag(const PointerEvent&) = 0;
   virtual void OnEndDrag(const PointerEvent&) {}

@@ -70,6 +70,9 @@ class RectTransform : public Component {
   Vec2 ToLocal(Vec2 screen) const { return RectFrame::Of(GetObject()).toScreen.Inverse()(screen); }
   bool Contains(Vec2 screen) const { return Box().Contains(ToLocal(screen)); }
 
+  // From the layout that holds it: nobody else has to know.
+  void Arrange(const RectPlace& next) { static_cast<RectPlace&>(place) = next; }
+
   void Fields(FieldVisitor& field) override;
   void OnEnable() override;
   void OnDisable() override;

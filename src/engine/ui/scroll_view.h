@@ -34,6 +34,7 @@ class ScrollView : public Component, public DragReceiver, public ScrollReceiver 
   void MoveTo(float offset);
   void ShowBar();
 
-  float speed = 0, shownPosition = -1, widenedBy = 0;
+  float speed = 0;  // units per second, upwards
+  float shownPosition = -1, widenedBy = 0;
   bool dragging = false;
 };

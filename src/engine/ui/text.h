@@ -2,6 +2,8 @@
 #include "engine/draw/text_layout.h"
 #include "engine/ui/graphic.h"
 
+class InputField;
+
 // A text in the rectangle of its object. engine/draw/text_layout.h tells the tags. It takes no
 // pointer unless told to.
 class Text : public Graphic {
@@ -32,6 +34,6 @@ class Text : public Graphic {
  private:
   friend class InputField;
   TextLayout layout;
-  bool clipped = false;  // an input field's text stays in its box
-  float scrolled = 0;    // and may have moved to the left
+  Ref<InputField> editor;  // whose text this is: it stays in its box
+  float scrolled = 0;      // and has moved to the left by this much
 };

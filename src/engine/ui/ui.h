@@ -8,7 +8,6 @@
 class Canvas;
 class InputField;
 class Painter;
-struct RectFrame;
 
 // The user interface of a world: it brings the player's input to the elements and draws them.
 class Ui {
@@ -30,21 +29,20 @@ class Ui {
  private:
   struct Pointer {
     PointerEvent event;
+    // Each is an object with a component for that kind of event.
     Ref<Object> hovered, pressed, clickable, draggable;
-    bool isDown = false, isDragging = false;
+    bool isDown = false, isDragging = false, isOverUi = false, hovers = false;
   };
-  struct Walk;
 
   void TakeInput();
   void Take(const Input::Event& event);
-  void Move(Pointer& pointer, Vec2 position, bool hovers);
+  void Move(Pointer& pointer, Vec2 position);
   void Press(Pointer& pointer);
   void Release(Pointer& pointer);
-  void Hover(Pointer& pointer, Object* object);
-  void WalkAll(Walk& walk);
-  void WalkBelow(Walk& walk, Object& object, const RectFrame& frame, struct WalkState state);
+  void BeginDrag(Pointer& pointer);
+  void Hit(Pointer& pointer);
+  std::vector<Canvas*> CanvasesInOrder() const;
 
-  std::map<int, Pointer> pointers;
-  int touching;  // the finger that acts as the left button
+  std::map<int, Pointer> pointers;  // the mouse's three and every finger on the screen
   Ref<Object> selected;
 };

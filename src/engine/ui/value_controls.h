@@ -36,6 +36,7 @@ class Slider : public Selectable, public DragReceiver {
   void SetWhole(bool whole);             // whole numbers only
 
   void OnPointerDown(const PointerEvent& event) override;
+  bool DragsAtOnce() const override { return true; }
   void OnDrag(const PointerEvent& event) override;
   void OnCreate() override;
   void Fields(FieldVisitor& field) override;
@@ -61,6 +62,7 @@ class Scrollbar : public Selectable, public DragReceiver {
   void SetSize(float next);
 
   void OnPointerDown(const PointerEvent& event) override;
+  bool DragsAtOnce() const override { return true; }
   void OnDrag(const PointerEvent& event) override;
   void OnCreate() override;
   void Fields(FieldVisitor& field) override;

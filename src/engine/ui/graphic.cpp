@@ -1,0 +1,145 @@
+#include "engine/ui/graphic.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/draw/painter.h"
+#include "engine/fields.h"
+#include "engine/world.h"
+
+static const Registered<Image> image;
+static const Registered<RawImage> rawImage;
+static const Registered<Polygon> polygon;
+static const Registered<Outline> outline;
+static const Registered<Mask> mask;
+
+void Graphic::Fields(FieldVisitor& field) {
+  field("color", color);
+  field("pointerTarget", pointerTarget);
+}
+
+void Image::Fields(FieldVisitor& field) {
+  Graphic::Fields(field);
+  field("sprite", sprite);
+  field("sliced", sliced);
+  field("keepAspect", keepAspect);
+  field("radial", radial);
+  field("fill", fill);
+  field("alphaThreshold", alphaThreshold);
+}
+
+// Units of the canvas for one pixel of the sprite's border.
+static float BorderScale(const SpriteData& sprite) { return 100 / sprite.pixelsPerUnit; }
+
+Rect Image::DrawnBox(const Rect& box) const {
+  if (!keepAspect || !sprite || sprite->pixels.height <= 0 || box.height <= 0) return box;
+  const float wanted = sprite->pixels.width / sprite->pixels.height, now = box.width / box.height;
+  const Vec2 size =
+      now > wanted ? Vec2{box.height * wanted, box.height} : Vec2{box.width, box.width / wanted};
+  return {box.Center().x - size.x / 2, box.Center().y - size.y / 2, size.x, size.y};
+}
+
+void Image::Draw(Painter& painter, const RectFrame& frame, const Color& shade) {
+  const Rect box = DrawnBox(frame.box);
+  const bool hasPicture = sprite && sprite->texture;
+  if (radial)
+    DrawRadial(painter, box, frame.toScreen, shade);
+  else if (!hasPicture)
+    painter.Fill(box, frame.toScreen, shade);
+  else if (sliced && sprite->border != SpriteData::Border())
+    painter.Slice(sprite, box, frame.toScreen, shade, BorderScale(*sprite));
+  else
+    painter.Stretch(sprite, box, frame.toScreen, shade);
+}
+
+void Image::DrawRadial(Painter& painter, const Rect& box, const Affine& place, Pixel pixel) const {
+  const float end = std::clamp(fill, 0.f, 1.f);
+  if (end <= 0) return;
+  const bool hasPicture = sprite && sprite->texture;
+  const Rect part = hasPicture ? sprite->TextureBox() : Rect{0, 0, 1, 1};
+  std::vector<Vertex> corners;
+  std::vector<int> indices;
+  auto add = [&](Vec2 fraction) {
+    corners.push_back({place(box.At(fraction)), pixel, part.At(fraction)});
+  };
+  // Where the ray of a turn, counted from the top, leaves the box.
+  auto edge = [](float turn) {
+    const float angle = turn * 6.2831853f, x = -std::sin(angle), y = std::cos(angle);
+    const float reach = 0.5f / std::max(std::abs(x), std::abs(y));
+    return Vec2{0.5f + x * reach, 0.5f + y * reach};
+  };
+  add({0.5f, 0.5f});
+  add(edge(0));
+  for (float corner : {0.125f, 0.375f, 0.625f, 0.875f})
+    if (corner < end) add(edge(corner));
+  add(edge(end));
+  for (int i = 2; i < int(corners.size()); ++i) indices.insert(indices.end(), {0, i - 1, i});
+  painter.Triangles(hasPicture ? sprite->texture.get() : nullptr, corners, indices);
+}
+
+// From a place along a stretched side to the place along the sprite's own.
+static float Unsliced(float at, float size, float low, float high, float pixels, float scale) {
+  const float fit = std::min(scale, size / std::max(low + high, 0.001f));
+  if (at < low * fit) return at / fit / pixels;
+  if (at > size - high * fit) return 1 - (size - at) / fit / pixels;
+  const float middle = size - (low + high) * fit;
+  return (low + (at - low * fit) / std::max(middle, 0.001f) * (pixels - low - high)) / pixels;
+}
+
+bool Image::Covers(const RectFrame& frame, Vec2 local) const {
+  if (alphaThreshold <= 0 || !sprite || !sprite->texture) return true;
+  const Rect box = DrawnBox(frame.box);
+  const Vec2 at = local - box.Min();
+  Vec2 fraction{at.x / box.width, at.y / box.height};
+  if (const auto& border = sprite->border; sliced && border != SpriteData::Border()) {
+    const float scale = BorderScale(*sprite);
+    const Vec2 pixels = sprite->pixels.Size();
+    fraction = {Unsliced(at.x, box.width, border.left, border.right, pixels.x, scale),
+                Unsliced(at.y, box.height, border.bottom, border.top, pixels.y, scale)};
+  }
+  return sprite->IsSolidAt(fraction);
+}
+
+void RawImage::Fields(FieldVisitor& field) {
+  Graphic::Fields(field);
+  field("texture", path);
+}
+
+void RawImage::OnCreate() {
+  if (!texture && !path.empty() && !GetWorld().headless) texture = Texture::Load(path);
+}
+
+void RawImage::Draw(Painter& painter, const RectFrame& frame, const Color& shade) {
+  if (texture)
+    painter.Stretch(*texture, part, frame.box, frame.toScreen, shade);
+  else
+    painter.Fill(frame.box, frame.toScreen, shade);
+}
+
+void Polygon::Fields(FieldVisitor& field) {
+  Graphic::Fields(field);
+  field("points", points);
+}
+
+void Polygon::Draw(Painter& painter, const RectFrame& frame, const Color& shade) {
+  if (points.size() < 3) return;
+  Vec2 middle;
+  for (Vec2 point : points) middle += point / float(points.size());
+  std::vector<Vertex> corners{{frame.toScreen(middle), shade, {}}};
+  std::vector<int> indices;
+  for (int i = 0, count = int(points.size()); i < count; ++i) {
+    corners.push_back({frame.toScreen(points[size_t(i)]), shade, {}});
+    indices.insert(indices.end(), {0, i + 1, (i + 1) % count + 1});
+  }
+  painter.Triangles(nullptr, corners, indices);
+}
+
+void Outline::Fields(FieldVisitor& field) {
+  field("color", color);
+  field("distance", distance);
+}
+
+void Mask::Fields(FieldVisitor& field) {
+  field("showGraphic", showGraphic);
+  field("shape", shape);
+}
