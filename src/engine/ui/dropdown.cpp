@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/fields.h"
-#include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui.h"
 #include "engine/world.h"
@@ -70,24 +69,17 @@ void Dropdown::Open() {
   pattern->GetObject().SetActive(false);
   copy.GetOrAdd<Canvas>().order = 30000;  // over every window
   copy.SetActive(true);
+  Ui::Get().pressed.Add(*this, [this](const PointerEvent& event) {
+    for (const Object* at = event.target.Get(); at; at = at->Parent())
+      if (at == &GetObject()) return;
+    Close();
+  });
 }
 
 void Dropdown::Close() {
   GetWorld().Destroy(opened.Get());
   opened = nullptr;
-}
-
-// A press anywhere else closes the list.
-void Dropdown::OnUpdate() {
-  if (!opened) return;
-  const Input& input = Input::Get();
-  const auto& touches = input.Touches();
-  const bool touched = !touches.empty() && touches[0].phase == Touch::Phase::Began;
-  if (!touched && !input.WentDown(Key::Mouse0)) return;
-  const auto hits = Ui::Get().HitsAt(touched ? touches[0].position : input.MousePosition());
-  for (const Object* at = hits.empty() ? nullptr : hits[0]; at; at = at->Parent())
-    if (at == &GetObject()) return;
-  Close();
+  Ui::Get().pressed.Remove(*this);
 }
 
 void Dropdown::OnDisable() {

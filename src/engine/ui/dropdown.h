@@ -21,7 +21,6 @@ class Dropdown : public Selectable, public ClickReceiver {
 
   void OnPointerClick(const PointerEvent& event) override;
   void OnCreate() override;
-  void OnUpdate() override;
   void OnDisable() override;
   void Fields(FieldVisitor& field) override;
 

@@ -21,6 +21,7 @@ void Graphic::Fields(FieldVisitor& field) {
 void Image::Fields(FieldVisitor& field) {
   Graphic::Fields(field);
   field("sprite", sprite);
+  field("plain", plain);
   field("sliced", sliced);
   field("keepAspect", keepAspect);
   field("radial", radial);
@@ -45,7 +46,7 @@ void Image::Draw(Painter& painter, const RectFrame& frame, const Color& shade) {
   if (radial)
     DrawRadial(painter, box, frame.toScreen, shade);
   else if (!hasPicture)
-    painter.Fill(box, frame.toScreen, shade);
+    painter.Fill(box, frame.toScreen, shade * plain);
   else if (sliced && sprite->border != SpriteData::Border())
     painter.Slice(sprite, box, frame.toScreen, shade, BorderScale(*sprite));
   else

@@ -26,6 +26,7 @@ class Graphic : public Component {
 class Image : public Graphic {
  public:
   Sprite sprite;
+  Color plain;  // multiplies the colour of the box that stands for a missing sprite
   bool sliced = true;
   bool keepAspect = false;
   bool radial = false;       // only a part of the circle is drawn, from the top, counter-clockwise

@@ -18,46 +18,42 @@ void RectPlace::SetOffsets(Vec2 min, Vec2 max) {
 RectPlace RectPlace::Filling() { return {{0, 0}, {1, 1}, {0.5f, 0.5f}, {0, 0}, {0, 0}}; }
 
 // "TopLeft" is a point; "Fill", "FillTop" stretch along what they don't name.
-static void ReadAnchorName(std::string name, RectPlace& place) {
-  const std::string whole = name;
-  const bool fills = name.starts_with("Fill");
-  if (fills) name.erase(0, 4);
-  Vec2 at{0.5f, 0.5f};
-  bool x = false, y = false;
-  auto take = [&](const char* word, float& axis, float value, bool& named) {
-    if (!name.starts_with(word)) return;
-    name.erase(0, std::char_traits<char>::length(word));
-    axis = value;
-    named = true;
+static void ReadAnchorName(const std::string& whole, RectPlace& place) {
+  std::string_view name = whole;
+  auto take = [&](std::string_view word) {
+    const bool found = name.starts_with(word);
+    if (found) name.remove_prefix(word.size());
+    return found;
   };
-  take("Top", at.y, 1, y);
-  take("Bottom", at.y, 0, y);
-  take("Left", at.x, 0, x);
-  take("Right", at.x, 1, x);
+  const bool fills = take("Fill"), top = take("Top"), bottom = take("Bottom");
+  const bool left = take("Left"), right = take("Right");
   if (!name.empty() && name != "Center") throw std::runtime_error("unknown anchor " + whole);
-  place.anchorMin = place.anchorMax = place.pivot = at;
-  if (fills && !x) place.anchorMin.x = 0, place.anchorMax.x = 1, place.sizeDelta.x = 0;
-  if (fills && !y) place.anchorMin.y = 0, place.anchorMax.y = 1, place.sizeDelta.y = 0;
+  auto side = [](bool low, bool high) { return low ? 0 : high ? 1 : 0.5f; };
+  place.anchorMin = place.anchorMax = place.pivot = {side(left, right), side(bottom, top)};
+  if (fills && !left && !right) place.anchorMin.x = 0, place.anchorMax.x = 1;
+  if (fills && !top && !bottom) place.anchorMin.y = 0, place.anchorMax.y = 1;
 }
 
-void ReadField(const Json& json, AnchoredRectPlace& place) {
-  if (!json.IsList()) return ReadAnchorName(json.AsText(), place);
-  auto number = [&](int i) { return float(json[i].AsNumber()); };
-  place.anchorMin = place.anchorMax = {number(0), number(1)};
-  if (json.Size() > 2) place.anchorMax = {number(2), number(3)};
-  if (place.anchorMin.x != place.anchorMax.x) place.sizeDelta.x = 0;
-  if (place.anchorMin.y != place.anchorMax.y) place.sizeDelta.y = 0;
-}
-
-// Only the stretched sides have margins; the others keep position and size.
-void ReadField(const Json& json, MarginedRectPlace& place) {
-  auto number = [&](int i) { return float(json[i].AsNumber()); };
-  const RectPlace before = place;
-  place.SetOffsets({number(0), number(3)}, {-number(2), -number(1)});
-  if (place.anchorMin.x == place.anchorMax.x)
-    place.position.x = before.position.x, place.sizeDelta.x = before.sizeDelta.x;
-  if (place.anchorMin.y == place.anchorMax.y)
-    place.position.y = before.position.y, place.sizeDelta.y = before.sizeDelta.y;
+void ReadField(const Json& json, RectPlace& place) {
+  if (const Json anchor = json["anchor"]; anchor.IsList()) {
+    auto at = [&](int i) { return float(anchor[i].AsNumber()); };
+    place.anchorMin = place.anchorMax = {at(0), at(1)};
+    if (anchor.Size() > 2) place.anchorMax = {at(2), at(3)};
+  } else if (!anchor.IsMissing()) {
+    ReadAnchorName(anchor.AsText(), place);
+  }
+  if (const Json pivot = json["pivot"]; !pivot.IsMissing()) ReadField(pivot, place.pivot);
+  if (const Json size = json["size"]; !size.IsMissing()) ReadField(size, place.sizeDelta);
+  if (const Json at = json["position"]; !at.IsMissing()) ReadField(at, place.position);
+  const Json margins = json["margins"];
+  auto margin = [&](int i) { return margins.IsMissing() ? 0 : float(margins[i].AsNumber()); };
+  RectPlace stretched = place;
+  stretched.SetOffsets({margin(0), margin(3)}, {-margin(2), -margin(1)});
+  for (float Vec2::*axis : {&Vec2::x, &Vec2::y}) {
+    if (place.anchorMin.*axis == place.anchorMax.*axis) continue;
+    place.position.*axis = stretched.position.*axis;
+    place.sizeDelta.*axis = stretched.sizeDelta.*axis;
+  }
 }
 
 RectFrame RectFrame::Inside(const Object& child) const {
@@ -91,7 +87,7 @@ Vec2 RectTransform::OffsetMax() const { return OffsetMin() + place.sizeDelta; }
 void RectTransform::SetPlace(const RectPlace& next) {
   const RectPlace before = place;
   if (before == next) return;
-  static_cast<RectPlace&>(place) = next;
+  place = next;
   if (before.sizeDelta != next.sizeDelta || before.anchorMin != next.anchorMin ||
       before.anchorMax != next.anchorMax)
     LayoutGroup::MarkChanged(GetObject());
@@ -135,13 +131,7 @@ Rect RectTransform::ScreenBounds() const {
   return frame.toScreen.BoxAround(frame.box);
 }
 
-void RectTransform::Fields(FieldVisitor& field) {
-  field("anchor", static_cast<AnchoredRectPlace&>(place));
-  field("pivot", place.pivot);
-  field("position", place.position);
-  field("size", place.sizeDelta);
-  field("margins", place);
-}
+void RectTransform::Fields(FieldVisitor& field) { field("", place); }
 
 // A child that appears or goes makes the others move.
 void RectTransform::OnEnable() { LayoutGroup::MarkChanged(GetObject()); }

@@ -14,11 +14,7 @@ struct RectPlace {
   void SetOffsets(Vec2 min, Vec2 max);  // corners, each from its anchor
   static RectPlace Filling();
 };
-// What scenes write as "anchor" and as "margins".
-struct AnchoredRectPlace : RectPlace {};
-struct MarginedRectPlace : AnchoredRectPlace {};
-void ReadField(const Json& json, AnchoredRectPlace& place);
-void ReadField(const Json& json, MarginedRectPlace& place);
+void ReadField(const Json& json, RectPlace& place);
 
 // A rectangle as it stands in a frame: its box around its pivot, and the way from there to screen
 // pixels.
@@ -33,10 +29,10 @@ struct RectFrame {
 // The place of an element of the user interface, in units of its canvas. Rotation and scale are the
 // object's own. Everything can be read right after it was set.
 //
-// In scenes: "anchor" is "Center" (as if left out), "TopLeft", "Bottom", ..., "Fill", "FillTop",
-// "FillLeft", ... (stretched along that side), [x, y] or [x0, y0, x1, y1]; a name sets the pivot
-// too. Then "pivot", "position", "size" and, for stretched ones, "margins": [left, top, right,
-// bottom].
+// In scenes "anchor" is "Center" (as if left out), "TopLeft", "Bottom", ..., "Fill", "FillTop",
+// "FillLeft", ... (stretched along that side), [x, y] or [x0, y0, x1, y1]; a name sets the "pivot"
+// too. Where the anchors meet, "position" and "size" count; along a stretched side it is "margins":
+// [left, top, right, bottom].
 class RectTransform : public Component {
  public:
   Vec2 AnchorMin() const { return place.anchorMin; }
@@ -71,12 +67,12 @@ class RectTransform : public Component {
   bool Contains(Vec2 screen) const { return Box().Contains(ToLocal(screen)); }
 
   // From the layout that holds it: nobody else has to know.
-  void Arrange(const RectPlace& next) { static_cast<RectPlace&>(place) = next; }
+  void Arrange(const RectPlace& next) { place = next; }
 
   void Fields(FieldVisitor& field) override;
   void OnEnable() override;
   void OnDisable() override;
 
  private:
-  MarginedRectPlace place;
+  RectPlace place;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/draw/painter.h"
+#include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
@@ -282,6 +283,7 @@ void Ui::BeginDrag(Pointer& pointer) {
 }
 
 void Ui::Press(Pointer& pointer) {
+  pressed(pointer.event);
   Object* target = pointer.event.target.Get();
   pointer.isDown = true;
   pointer.isDragging = false;

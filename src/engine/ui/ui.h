@@ -19,6 +19,8 @@ class Ui {
   std::vector<Object*> HitsAt(Vec2 screen);
   bool IsPointerOver(int pointer = kMousePointer) const;
 
+  Signal<const PointerEvent&> pressed;  // anywhere, before anybody else learns of it
+
   // One object may be selected: the control that was pressed last.
   Object* Selected() const { return selected.Get(); }
   void Select(Object* object);
