@@ -87,18 +87,63 @@ static float Unsliced(float at, float size, float low, float high, float pixels,
   return (low + (at - low * fit) / std::max(middle, 0.001f) * (pixels - low - high)) / pixels;
 }
 
+Vec2 Image::SpritePlaceAt(const Rect& box, Vec2 local) const {
+  const Vec2 at = local - box.Min();
+  const auto& border = sprite->border;
+  if (!sliced || border == SpriteData::Border()) return {at.x / box.width, at.y / box.height};
+  const float scale = BorderScale(*sprite);
+  const Vec2 pixels = sprite->pixels.Size();
+  return {Unsliced(at.x, box.width, border.left, border.right, pixels.x, scale),
+          Unsliced(at.y, box.height, border.bottom, border.top, pixels.y, scale)};
+}
+
 bool Image::Covers(const RectFrame& frame, Vec2 local) const {
   if (alphaThreshold <= 0 || !sprite || !sprite->texture) return true;
-  const Rect box = DrawnBox(frame.box);
-  const Vec2 at = local - box.Min();
-  Vec2 fraction{at.x / box.width, at.y / box.height};
-  if (const auto& border = sprite->border; sliced && border != SpriteData::Border()) {
-    const float scale = BorderScale(*sprite);
-    const Vec2 pixels = sprite->pixels.Size();
-    fraction = {Unsliced(at.x, box.width, border.left, border.right, pixels.x, scale),
-                Unsliced(at.y, box.height, border.bottom, border.top, pixels.y, scale)};
+  return sprite->IsSolidAt(SpritePlaceAt(DrawnBox(frame.box), local));
+}
+
+static bool AreNear(const Affine& a, const Affine& b) {
+  auto near = [](Vec2 p, Vec2 q, float most) { return (p - q).SquaredLength() < most * most; };
+  return near(a.x, b.x, 0.002f) && near(a.y, b.y, 0.002f) && near(a.origin, b.origin, 0.1f);
+}
+
+// The opacities are multiplied in a picture of its own, made once for each place and content.
+void Image::DrawInside(const Image& mask, const RectFrame& maskFrame, Painter& painter,
+                       const RectFrame& frame, const Color& shade) {
+  if (!mask.sprite || !mask.sprite->texture) return Draw(painter, frame, shade);
+  const Rect box = DrawnBox(frame.box), maskBox = mask.DrawnBox(maskFrame.box);
+  const Affine toMask = maskFrame.toScreen.Inverse() * frame.toScreen;
+  if (!inside || inside->picture != sprite || inside->mask != mask.sprite || inside->box != box ||
+      inside->maskBox != maskBox || !AreNear(inside->toMask, toMask)) {
+    const bool hasPicture = sprite && sprite->texture;
+    const Rect part = hasPicture ? sprite->pixels : Rect{0, 0, 64, 64};
+    const int width = int(part.width), height = int(part.height);
+    const auto from = hasPicture ? sprite->texture->ReadPixels() : std::vector<Pixel>();
+    const auto opacity = mask.sprite->texture->ReadPixels();
+    const Rect& maskPart = mask.sprite->pixels;
+    std::vector<Pixel> pixels(size_t(width) * size_t(height));
+    for (int y = 0; y < height; ++y) {
+      for (int x = 0; x < width; ++x) {
+        Pixel& pixel = pixels[size_t(y) * width + x];
+        if (hasPicture)
+          pixel = from[size_t(y + int(part.y)) * sprite->texture->Width() + x + int(part.x)];
+        const Vec2 local = box.At({(x + 0.5f) / part.width, (y + 0.5f) / part.height});
+        const Vec2 at = mask.SpritePlaceAt(maskBox, toMask(local));
+        const bool within = at.x >= 0 && at.y >= 0 && at.x < 1 && at.y < 1;
+        const Vec2 source = maskPart.At(at);
+        const int alpha =
+            within ? opacity[size_t(source.y) * mask.sprite->texture->Width() + size_t(source.x)].a
+                   : 0;
+        pixel.a = uint8_t(pixel.a * alpha / 255);
+      }
+    }
+    inside = std::make_unique<Inside>(
+        Inside{sprite, mask.sprite, Sprite(Texture::Create(width, height, std::move(pixels))), box,
+               maskBox, toMask});
   }
-  return sprite->IsSolidAt(fraction);
+  const Sprite own = std::exchange(sprite, inside->result);
+  Draw(painter, {box, frame.toScreen}, shade);
+  sprite = own;
 }
 
 void RawImage::Fields(FieldVisitor& field) {

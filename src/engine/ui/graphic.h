@@ -34,12 +34,24 @@ class Image : public Graphic {
   float alphaThreshold = 0;  // above 0, the pointer goes through the sprite's transparent parts
 
   void Draw(Painter& painter, const RectFrame& frame, const Color& shade) override;
+  // Draws only what lies over the visible part of another image.
+  void DrawInside(const Image& mask, const RectFrame& maskFrame, Painter& painter,
+                  const RectFrame& frame, const Color& shade);
   bool Covers(const RectFrame& frame, Vec2 local) const override;
   void Fields(FieldVisitor& field) override;
 
  private:
   void DrawRadial(Painter& painter, const Rect& box, const Affine& place, Pixel pixel) const;
   Rect DrawnBox(const Rect& box) const;
+  // Which place of the sprite, as a fraction, is seen at a point.
+  Vec2 SpritePlaceAt(const Rect& box, Vec2 local) const;
+
+  struct Inside {  // what DrawInside made, and from what
+    Sprite picture, mask, result;
+    Rect box, maskBox;
+    Affine toMask;
+  };
+  std::unique_ptr<Inside> inside;
 };
 
 // A part of a texture.

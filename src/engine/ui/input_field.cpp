@@ -222,8 +222,13 @@ void InputField::ScrollToCaret() {
 void InputField::OnPointerDown(const PointerEvent& event) {
   Selectable::OnPointerDown(event);
   if (event.button != PointerButton::Left) return;
+  if (!text) return Focus();
+  const size_t at = CaretUnder(event.position);  // before the focus scrolls to the end
+  const float scrolled = text->scrolled;
   if (!focused) Focus();
-  if (focused && text) MoveCaret(CaretUnder(event.position), false);
+  if (!focused) return;
+  text->scrolled = scrolled;
+  MoveCaret(at, false);
 }
 
 void InputField::OnDrag(const PointerEvent& event) {

@@ -35,6 +35,8 @@ struct Inherited {
   float alpha = 1;
   bool interactable = true, blocksPointer = true;
   Rect clip;
+  const Image* shape = nullptr;  // and the picture that clips pictures
+  RectFrame shapeFrame = {};
 
   void Add(const Object& object) {
     const auto* group = object.Get<CanvasGroup>();
@@ -50,8 +52,13 @@ void Walk(Object& object, const RectFrame& frame, Inherited inherited, const aut
   if (frame.toScreen.x == Vec2() || frame.toScreen.y == Vec2()) return;
   inherited.Add(object);
   visit(object, frame, inherited);
-  if (const auto* mask = object.Get<Mask>(); mask && mask->IsEnabled())
+  if (const auto* mask = object.Get<Mask>(); mask && mask->IsEnabled()) {
     inherited.clip = inherited.clip.Intersection(frame.toScreen.BoxAround(frame.box));
+    if (mask->shape) {
+      inherited.shape = object.Get<Image>();
+      inherited.shapeFrame = frame;
+    }
+  }
   for (Object* child : object.Children()) {
     if (!child->IsActiveSelf()) continue;
     const auto* canvas = child->Get<Canvas>();
@@ -62,7 +69,9 @@ void Walk(Object& object, const RectFrame& frame, Inherited inherited, const aut
 
 void WalkCanvas(const Canvas& canvas, const auto& visit) {
   const Vec2 screen = Input::Get().ScreenSize();
-  Inherited inherited{1, true, canvas.takesPointer, {0, 0, screen.x, screen.y}};
+  Inherited inherited;
+  inherited.blocksPointer = canvas.takesPointer;
+  inherited.clip = {0, 0, screen.x, screen.y};
   for (const Object* at = canvas.GetObject().Parent(); at; at = at->Parent()) inherited.Add(*at);
   Walk(canvas.GetObject(), RectFrame::Of(canvas.GetObject()), inherited, visit);
 }
@@ -119,7 +128,7 @@ void Ui::Draw(Painter& painter) {
       auto* graphic = object.Get<Graphic>();
       if (!graphic || !graphic->IsEnabled() || inherited.alpha <= 0) return;
       const auto* mask = object.Get<Mask>();
-      if (mask && !mask->showGraphic) return;
+      if (mask && mask->IsEnabled() && !mask->showGraphic) return;
       if (!frame.toScreen.BoxAround(frame.box).Overlaps(inherited.clip) && !object.Get<Polygon>())
         return;
       if (clip != inherited.clip) {
@@ -134,7 +143,11 @@ void Ui::Draw(Painter& painter) {
           graphic->Draw(painter, {frame.box, frame.toScreen * Affine::Place(by)},
                         outline->color * Color{1, 1, 1, shade.a});
       }
-      graphic->Draw(painter, frame, shade);
+      auto* image = inherited.shape ? object.Get<Image>() : nullptr;
+      if (image)
+        image->DrawInside(*inherited.shape, inherited.shapeFrame, painter, frame, shade);
+      else
+        graphic->Draw(painter, frame, shade);
     });
   }
   painter.PopClip();
@@ -283,12 +296,12 @@ void Ui::BeginDrag(Pointer& pointer) {
 }
 
 void Ui::Press(Pointer& pointer) {
-  pressed(pointer.event);
-  Object* target = pointer.event.target.Get();
   pointer.isDown = true;
   pointer.isDragging = false;
   pointer.event.pressPosition = pointer.event.position;
   pointer.event.movement = {};
+  pressed(pointer.event);
+  Object* target = pointer.event.target.Get();
   pointer.pressed = ReceiverAt<PressReceiver>(target);
   pointer.clickable = ReceiverAt<ClickReceiver>(target);
   pointer.draggable = ReceiverAt<DragReceiver>(target);
