@@ -253,6 +253,9 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   Step();
   EXPECT_EQ(log, "=bob=bëob=bob=bb!bb.bb");
   EXPECT_EQ(Ui::Get().FocusedField(), nullptr);
+  EXPECT_TRUE(Ui::Get().IsTyping());  // or the game would take the same Return
+  Step();
+  EXPECT_FALSE(Ui::Get().IsTyping());
 
   log.clear();
   field.SetText("", false);

@@ -87,7 +87,6 @@ void InputField::EndEdit() {
   anchor = caret;
   if (text) text->scrolled = 0;
   Input::Get().ShowKeyboard(false);
-  if (Ui::Get().Selected() == &GetObject()) Ui::Get().Select(nullptr);
   ended(value);
 }
 

@@ -179,6 +179,8 @@ InputField* Ui::FocusedField() const {
   return field && field->IsFocused() ? field : nullptr;
 }
 
+bool Ui::IsTyping() const { return selected && selected->Get<InputField>(); }
+
 void Ui::Select(Object* object) {
   if (selected == object) return;
   InputField* field = FocusedField();
@@ -187,6 +189,7 @@ void Ui::Select(Object* object) {
 }
 
 void Ui::TakeInput() {
+  if (IsTyping() && !FocusedField()) selected = nullptr;
   std::erase_if(pointers, [](auto& entry) { return entry.first >= 0 && !entry.second.isDown; });
   bool pressed = false;
   for (const Input::Event& event : Input::Get().Events()) {

@@ -24,7 +24,9 @@ class Ui {
   // One object may be selected: the control that was pressed last.
   Object* Selected() const { return selected.Get(); }
   void Select(Object* object);
-  InputField* FocusedField() const;  // keys belong to it and not to the game
+  InputField* FocusedField() const;
+  // Keys belong to a text field and not to the game, for the whole frame in which an edit ends.
+  bool IsTyping() const;
 
   void Draw(Painter& painter);
 
