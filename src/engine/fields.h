@@ -30,7 +30,7 @@ using Copies = std::unordered_map<const Object*, Object*>;
 Component* CopyOf(const Component& original, const Copies& copies);
 
 // How a scene names another object ("Grid", "HudCanvas/MiniMapUi"): looked up when all objects of
-// the file exist, first among those below the template's or scene object's own root.
+// the file exist, nearest first: below the object that names it, then below each one above.
 void ReadReference(const Json& json, void* field, void (*assign)(void* field, Object& target));
 
 // Reading of one field. A type of a layer above brings its own ReadField beside its class.
@@ -104,6 +104,7 @@ struct FieldType {
 // Passed to a component's Fields function, which names its data once for scenes, clones and
 // debugging:
 //   void Fields(FieldVisitor& field) override { field("speed", speed); field("grid", grid); }
+// A record whose members depend on each other gets an empty name and reads the whole component.
 class FieldVisitor {
  public:
   template <class T>

@@ -11,9 +11,10 @@ template <class T>
 class PerWorld {
  public:
   T& operator*() const {
-    auto& slot = WorldSlot(index);
-    if (!slot) slot = std::make_shared<T>();
-    return *static_cast<T*>(slot.get());
+    if (void* found = WorldSlot(index).get()) return *static_cast<T*>(found);
+    auto made = std::make_shared<T>();  // which may make others and move the slots
+    WorldSlot(index) = made;
+    return *made;
   }
   T* operator->() const { return &**this; }
 

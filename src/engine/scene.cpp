@@ -59,7 +59,7 @@ void ReadField(const Json& json, Color& value) {
 }
 
 void FieldReader::Visit(const char* name, void* field, const FieldType& type) {
-  const Json value = json[name];
+  const Json value = *name ? json[name] : json;
   if (value.IsMissing()) return;
   try {
     type.read(value, field);
@@ -109,8 +109,12 @@ class SceneReader {
   void ResolveReferences() {
     for (auto& reference : references) {
       const std::string& name = reference.name;
-      Object* target = reference.root->name == name ? reference.root : reference.root->Child(name);
-      if (!target) target = reference.root->FindBelow(name);
+      // The nearest one, so that a copy of a template finds its own parts.
+      Object* target = nullptr;
+      for (Object* at = reference.owner; at && !target; at = at->parent) {
+        target = at->name == name ? at : at->Child(name);
+        if (!target) target = at->FindBelow(name);
+      }
       if (!target && !reference.root->isTemplate) target = FindByPath(name);
       if (!target) Fail(*reference.owner, "refers to a missing object: " + name);
       reference.assign(reference.field, *target);
@@ -192,7 +196,22 @@ void LayOver(Node& base, const Node& over) {
   }
 }
 
+// "Image": {...} on an object is short for an entry of its "components".
+void ExpandComponents(Node& node) {
+  Node components = Node::array();
+  for (auto& [name, value] : node.items()) {
+    if (name.empty() || name[0] < 'A' || name[0] > 'Z') continue;
+    components.push_back(value);
+    components.back()["type"] = name;
+  }
+  for (auto& component : components) node.erase(component["type"].get<std::string>());
+  for (auto& component : components) node["components"].push_back(std::move(component));
+  if (auto children = node.find("children"); children != node.end())
+    for (auto& child : *children) ExpandComponents(child);
+}
+
 void ExpandTemplates(Node& node) {
+  ExpandComponents(node);
   if (auto name = node.find("template"); name != node.end()) {
     Node base = ReadFile(TemplatePath(name->get<std::string>()));
     node.erase("template");

@@ -10,6 +10,9 @@
 //         "children": [ ... ] },
 //       { "template": "button", "name": "Login", "children": [ { "name": "Label", ... } ] } ] }
 //
+// A component may also stand on the object itself: "SpriteRenderer": {"order": 5}. Their order is
+// then open.
+//
 // An object with a "template" starts as a copy of that file; what stands beside it is laid over:
 // components of the same type and children of the same name are merged, others are added.
 //

@@ -5,6 +5,7 @@
 
 #include "engine/routines.h"
 #include "engine/text.h"
+#include "engine/ui/rect_transform.h"
 
 static std::atomic<size_t> worldSlotCount = 0;
 size_t NextWorldSlot() { return worldSlotCount++; }
@@ -277,6 +278,13 @@ Object* World::FindAny(std::string_view name, bool ignoreCase) {
   return FirstAnswer(roots, [&](Object& object) {
     return (ignoreCase ? EqualsIgnoreCase(object.name, name) : object.name == name) ? &object
                                                                                     : nullptr;
+  });
+}
+
+Object* World::FindInScene(std::string_view name) {
+  if (Object* found = FindActive(name)) return found;
+  return FirstAnswer(roots, [&](Object& object) {
+    return object.name == name && object.Get<RectTransform>() ? &object : nullptr;
   });
 }
 

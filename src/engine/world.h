@@ -64,6 +64,8 @@ class World {
   // the name contains "/", it is taken as a path.
   Object* FindActive(std::string_view name);
   Object* FindAny(std::string_view name, bool ignoreCase = false);  // inactive too
+  // As FindActive, else the first element of the user interface with this name, inactive too.
+  Object* FindInScene(std::string_view name);
 
   // Components of a type and those derived from it, in creation order, from a list that is kept up
   // to date: cheap enough for every frame.

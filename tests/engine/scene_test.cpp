@@ -7,6 +7,7 @@
 
 #include "engine/resources.h"
 #include "engine/fields.h"
+#include "engine/ui/selectable.h"
 #include "engine/world.h"
 
 namespace {
@@ -26,8 +27,10 @@ struct Lantern : Component {
     field("next", next);
   }
   void OnCreate() override { seen = text + (next ? next->text : ""); }
+  void Snuff() { light = 0; }
 };
 const Registered<Lantern> registered;
+const OfferedOperation snuff("Lantern.Snuff", &Lantern::Snuff);
 
 struct SceneTest : testing::Test {
   SceneTest() {
@@ -95,6 +98,31 @@ TEST_F(SceneTest, FaultsNameTheirPlace) {
       EXPECT_NE(std::string(error.what()).find(expected), std::string::npos) << error.what();
     }
   }
+}
+
+TEST_F(SceneTest, ButtonsNameTheirActions) {
+  Write("templates/dialog.json",
+        R"({"name": "Dialog", "Lantern": {"light": 3}, "children": [
+             {"name": "Close", "Button": {"hides": "Text", "action": "Lantern.Snuff"}},
+             {"name": "Text"}]})");
+  Write("scenes/world.json", R"({"objects": [{"name": "Screen", "children": [
+             {"template": "dialog", "name": "First"},
+             {"template": "dialog", "name": "Second", "Lantern": {"text": "oil"},
+              "children": [{"name": "Close", "Button": {"shows": "First"}}]}]}]})");
+  world.LoadScenes({"world"});
+  Object& first = *world.FindActive("First");
+  Object& second = *world.FindActive("Second");
+  first.SetActive(false);
+  second.Child("Close")->Get<Button>()->Click();
+  EXPECT_TRUE(first.IsActive());
+  EXPECT_TRUE(first.Child("Text")->IsActive());
+  EXPECT_FALSE(second.Child("Text")->IsActive());
+  EXPECT_EQ(first.Get<Lantern>()->light, 3);
+  EXPECT_EQ(second.Get<Lantern>()->light, 0);
+  EXPECT_EQ(second.Get<Lantern>()->text, "oil");
+
+  Write("scenes/world.json", R"({"objects": [{"name": "B", "Button": {"action": "No.One"}}]})");
+  EXPECT_THROW(world.LoadScenes({"world"}), std::runtime_error);
 }
 
 }  // namespace
