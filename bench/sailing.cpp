@@ -71,7 +71,6 @@ int main(int argc, char** argv) {
       auto* ship = LocalPlayer()->Get<ShipRouteMove>();
       sailing += i * frame >= 5 && ship->IsMovingForVisual();
       if ((size_t(i) + k) % 300 != 0) continue;
-      ship->NotifyLocalMoveCommandSent();
       ship->CmdSetTarget({client.random.Float(-28, 28), client.random.Float(-28, 28)},
                          ship->NextClientSeq(), ship->CurrentTeleportEpoch());
     }

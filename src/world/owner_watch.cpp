@@ -10,10 +10,11 @@
 
 static constexpr double teleportGrace = 0.5;  // the owner hears of the new place meanwhile
 static constexpr double oldestReport = 0.5;
+static constexpr float highSpeed = 10;  // a speed multiplier that only tests and stones reach
 
 void OwnerWatch::Fields(FieldVisitor& field) {
   field("ownerBehindServerResyncDistance", tolerance);
-  field("serverOwnerDriftResyncCooldownSeconds", secondsBetweenCorrections);
+  field("serverOwnerDriftResyncCooldownSeconds", patience);
   field("ownerReconcileInterval", reconcileInterval);
 }
 
@@ -28,32 +29,26 @@ void OwnerWatch::Tick() {
 
 void OwnerWatch::OnReport(Vec2 drawnAt, double reportTime) {
   const double now = NetworkTime();
-  if (now < ignoreReportsUntil) return;
   const Vec2 position = ship.GetObject().Position().XY();
   const Vec2 behind = history.At(reportTime).value_or(position) - drawnAt;
-  if (!ship.netMoving) {
-    if (behind.Length() > std::max(tolerance, ship.ownerReconcileSnapDistance)) PutRightSometimes();
-    return;
-  }
   const Vec2 heading = ship.netMoveDir;
-  const float ahead = -(behind.x * heading.x + behind.y * heading.y);
-  if (std::abs(ahead) > std::max(ship.replay.catchUp.RangeAt(ship.speedMultiplier).start, 0.01f))
-    ship.TargetApplyOwnerDriftCorrection(ahead, ship.voyage.RouteVersion());
-  if (std::abs(ahead) > Tolerance(std::clamp(now - reportTime, 0.0, oldestReport)))
-    PutRightSometimes();
+  const bool isInStep =
+      ship.netMoving ? std::abs(behind.x * heading.x + behind.y * heading.y) <=
+                           Tolerance(std::clamp(now - reportTime, 0.0, oldestReport))
+                     : behind.Length() <= std::max(tolerance, ship.ownerReconcileSnapDistance);
+  if (isInStep || now < ignoreReportsUntil) {
+    lastInStep = now;
+  } else if (now - lastInStep >= patience) {
+    lastInStep = now;
+    PutRight();
+  }
 }
 
 float OwnerWatch::Tolerance(double reportAge) const {
   const float least = std::max(tolerance, 0.15f);
-  const float most = ship.replay.catchUp.IsHighSpeed(ship.speedMultiplier) ? 3 * least : 2 * least;
+  const float most = ship.speedMultiplier >= highSpeed ? 3 * least : 2 * least;
   const float sailedSince = float(reportAge) * ship.grid->width * ship.CellsPerSecond();
   return std::min(least + sailedSince, most);
-}
-
-void OwnerWatch::PutRightSometimes() {
-  if (NetworkTime() < nextCorrection) return;
-  nextCorrection = NetworkTime() + std::max(secondsBetweenCorrections, 0.1f);
-  PutRight();
 }
 
 void OwnerWatch::PutRight() {

@@ -12,30 +12,25 @@ static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
 
 void ShipReplay::Fields(FieldVisitor& field) {
   field("remoteIdleSnapDistance", idleSnapDistance);
-  catchUp.Fields(field);
   helm.Fields(field);
 }
 
 void ShipReplay::Tick(float seconds) {
   rest = std::max(rest - seconds, 0.f);
-  if (!ship.IsLocalPlayer()) {
-    if (route.IsUnderWay())
-      Sail(seconds + CatchUp(seconds));
-    else if (rest == 0)
-      FollowWithoutRoute(seconds);
-    return;
-  }
+  const bool isOwn = ship.IsLocalPlayer();
   if (route.IsUnderWay()) {
     const double now = ship.GetWorld().time;
-    const SailingPace pace = ship.Pace();
-    if (route.SecondsLeft(pace) < lookAhead && ship.netMoving && now >= nextLookAhead) {
+    if (isOwn && ship.netMoving && now >= nextLookAhead &&
+        route.SecondsLeft(ship.Pace()) < lookAhead) {
       nextLookAhead = now + 1.25;
       helm.AskForRoute(0.2f);
     }
-    Sail(catchUp.ReplaySeconds(seconds, pace.StepLength() * pace.cellsPerSecond,
-                               ship.speedMultiplier, now));
-  } else if (ship.netMoving && rest == 0) {
-    helm.AskForRoute(0.3f);
+    Sail(seconds + CatchUp(seconds));
+  } else if (rest == 0) {
+    if (!isOwn)
+      FollowWithoutRoute(seconds);
+    else if (ship.netMoving)
+      helm.AskForRoute(0.3f);
   }
 }
 
@@ -55,7 +50,6 @@ void ShipReplay::Sail(float seconds) {
 void ShipReplay::Halt(float restSeconds) {
   route.Stop();
   rest = restSeconds;
-  catchUp.OnStopped();
 }
 
 void ShipReplay::FollowWithoutRoute(float seconds) {
@@ -72,7 +66,6 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
   if (message.version <= lastVersion) return;
   lastVersion = message.version;
-  catchUp.OnNewRoute();
   if (std::exchange(expectsResync, false)) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
@@ -106,7 +99,6 @@ void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
 
 void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
   helm.OnRouteAnswer();
-  catchUp.OnStopCall();
   const bool isResync = std::exchange(expectsResync, false);
   if (!isResync && reason.starts_with("route-finished") && route.IsUnderWay()) {
     // The ship is nearly there, and arrives by itself.
@@ -119,13 +111,8 @@ void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
   Halt(restAfterStopCall);
 }
 
-void ShipReplay::OnDriftCorrection(float clientAheadAlong, int routeVersion) {
-  if (routeVersion >= lastVersion - 1)  // it may have been overtaken
-    catchUp.Correct(clientAheadAlong, ship.speedMultiplier, ship.GetWorld().time);
-}
-
 void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
-  if (catchUp.IsInGrace(ship.GetWorld().time) || number <= lastReconcile) return;
+  if (ship.GetWorld().time < graceEnd || number <= lastReconcile) return;
   lastReconcile = number;
   const bool isIdle = !route.IsUnderWay() && rest == 0 && !ship.netMoving;
   const float distance = Distance(ship.GetObject().Position().XY(), position);
@@ -136,9 +123,10 @@ void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
 
 void ShipReplay::ExpectResync() {
   expectsResync = true;
-  catchUp.OnResync();
   helm.UseReliableClicks();
 }
+
+void ShipReplay::SetGrace(float seconds) { graceEnd = ship.GetWorld().time + seconds; }
 
 void ShipReplay::Reset() {
   route.Stop();

@@ -78,7 +78,7 @@ void ShipRouteMove::ForceStopAllMovement() {
     ForcePositionSync();
   } else {
     replay.Reset();
-    replay.catchUp.OnForcedStop(GetWorld().time);
+    replay.SetGrace(0.07f);
   }
 }
 
@@ -90,7 +90,7 @@ void ShipRouteMove::ForceTeleportSnap(Vec3 authoritativePos, float graceSeconds)
     watch.OnTeleported();
   } else {
     replay.Rest(graceSeconds);
-    replay.catchUp.OnTeleported(GetWorld().time, graceSeconds);
+    replay.SetGrace(std::max(graceSeconds, 0.05f));
     replay.helm.UseReliableClicks();
   }
 }
@@ -216,9 +216,6 @@ void ShipRouteMove::OnLocalPlayerStart() {
   });
 }
 
-void ShipRouteMove::NotifyLocalMoveCommandSent() {
-  if (IsLocalPlayer()) replay.catchUp.OnMoveCommand(GetWorld().time);
-}
 void ShipRouteMove::ClientApplyTeleportEpoch(uint32_t epoch) {
   if (!IsServerActive()) teleportEpoch = epoch;
 }
@@ -231,18 +228,12 @@ void ShipRouteMove::MarkHardResyncPending() {
 void ShipRouteMove::RequestResyncFromServer() {
   if (IsLocalPlayer()) replay.helm.AskForEverything();
 }
-void ShipRouteMove::SetTeleportGrace(float seconds) {
-  replay.catchUp.SetGrace(GetWorld().time + seconds);
-}
 
 void ShipRouteMove::OnStopCall(Vec3 finalPos, std::string reason) {
   replay.OnStopCall(finalPos.XY(), reason);
 }
 void ShipRouteMove::OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY) {
   replay.helm.OnAnswer(number, accepted, {cellX, cellY});
-}
-void ShipRouteMove::OnDriftCorrection(float clientAheadAlong, int routeVersion) {
-  replay.OnDriftCorrection(clientAheadAlong, routeVersion);
 }
 void ShipRouteMove::OnReconcile(Vec3 position, uint32_t number) {
   replay.OnReconcile(position.XY(), number);

@@ -58,12 +58,11 @@ class ShipRouteMove final : public ShipIdentity {
   void ServerForceOwnerHardResync();
 
   // The owner's move commands carry the target, the next number and the epoch that its client
-  // knows. Tell the ship before you send one.
+  // knows.
   Command<Vec2, uint32_t, uint32_t> CmdSetTarget{this, &ShipRouteMove::OnOwnerOrder,
                                                  Channel::Unreliable};
   Command<Vec2, uint32_t, uint32_t> CmdSetTargetReliable{this, &ShipRouteMove::OnOwnerOrder};
   bool ShouldSendNextClickReliable() const { return replay.helm.AreClicksReliable(); }
-  void NotifyLocalMoveCommandSent();
   uint32_t NextClientSeq() { return replay.helm.NextNumber(); }
   uint32_t CurrentTeleportEpoch() const { return teleportEpoch; }
   void ClientApplyTeleportEpoch(uint32_t epoch);
@@ -72,7 +71,7 @@ class ShipRouteMove final : public ShipIdentity {
   void MarkAnyClientHardResyncPending();
   void MarkHardResyncPending();    // if it is the own ship
   void RequestResyncFromServer();  // if it is the own ship
-  void SetTeleportGrace(float seconds);
+  void SetTeleportGrace(float seconds) { replay.SetGrace(seconds); }
 
   // What sprites, wakes, muzzles and the camera go by, on both sides.
   bool IsMovingForVisual() const;
@@ -107,7 +106,6 @@ class ShipRouteMove final : public ShipIdentity {
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }
   void OnStopCall(Vec3 finalPos, std::string reason);
   void OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY);
-  void OnDriftCorrection(float clientAheadAlong, int routeVersion);
   void OnHardResync();
   void OnReconcile(Vec3 position, uint32_t number);
 
@@ -117,8 +115,6 @@ class ShipRouteMove final : public ShipIdentity {
   ToObservers<Vec3, std::string> RpcStopMove{this, &ShipRouteMove::OnStopCall};
   ToClient<uint32_t, bool, int, int> TargetAck{this, &ShipRouteMove::OnTargetAck,
                                                Channel::Unreliable};
-  ToClient<float, int> TargetApplyOwnerDriftCorrection{this, &ShipRouteMove::OnDriftCorrection,
-                                                       Channel::Unreliable};
   ToClient<> TargetPrepareHardResync{this, &ShipRouteMove::OnHardResync};
   ToClient<Vec3, uint32_t> TargetReconcile{this, &ShipRouteMove::OnReconcile, Channel::Unreliable};
 

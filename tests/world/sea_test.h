@@ -89,7 +89,6 @@ class Sea {
   void Click(World& player, Vec2 target) {
     WorldScope scope(player);
     ShipRouteMove& ship = OwnShip(player);
-    ship.NotifyLocalMoveCommandSent();
     auto& command =
         ship.ShouldSendNextClickReliable() ? ship.CmdSetTargetReliable : ship.CmdSetTarget;
     command(target, ship.NextClientSeq(), ship.CurrentTeleportEpoch());

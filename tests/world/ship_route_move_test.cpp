@@ -69,7 +69,7 @@ TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
     sea.Click(own, {sea.server.random.Float(-28, 28), sea.server.random.Float(-28, 28)});
     sea.StepFor(0.7, watch);
   }
-  EXPECT_LE(leaps, 12);
+  EXPECT_LE(leaps, 3);
 }
 
 TEST_P(SailingTest, FrozenClientIsPutRight) {
