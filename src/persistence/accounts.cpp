@@ -128,64 +128,53 @@ RegisterResult RegisterAccount(const std::string& connectionString, const std::s
   return result;
 }
 
-static void Rename(DatabaseConnection& db, int playerId, int cooldownDays,
-                   UsernameChangeResult& result) {
+// Returns the result's code, which is empty after a change.
+static std::string Rename(DatabaseConnection& db, int playerId, int cooldownDays,
+                          UsernameChangeResult& result) {
   DatabaseTransaction transaction(db);
   const auto account = db.SelectRow(
       "SELECT username, username_changed_at FROM accounts WHERE id=@id LIMIT 1 FOR UPDATE",
       {{"id", playerId}});
-  if (!account) {
-    result.error = "not_found";
-    return;
-  }
+  if (!account) return "not_found";
   result.oldUsername = account->Get<std::string>("username");
-  if (result.oldUsername == result.newUsername) {
-    result.success = true;
-    result.error = "same";
-    return;
-  }
+  if (result.oldUsername == result.newUsername) return "same";
 
   if (!account->IsNull("username_changed_at")) {  // stored as UTC, unlike created_at
     const auto changed = account->Get<std::chrono::local_seconds>("username_changed_at");
     const auto allowed = changed + std::chrono::days(std::max(1, cooldownDays));
-    if (UtcSeconds() < allowed.time_since_epoch().count()) {
-      result.nextAllowedUnix = allowed.time_since_epoch().count();
-      result.error = "cooldown";
-      return;
+    const int64_t allowedUnix = allowed.time_since_epoch().count();
+    if (UtcSeconds() < allowedUnix) {
+      result.nextAllowedUnix = allowedUnix;
+      return "cooldown";
     }
   }
 
   const DatabaseParameters change{{"u", result.newUsername}, {"id", playerId}};
   if (db.SelectValue<int>("SELECT COUNT(1) FROM accounts WHERE username=@u AND id<>@id", change) >
-      0) {
-    result.error = "exists";
-    return;
-  }
-  if (!db.Execute("UPDATE accounts SET username=@u, username_changed_at=UTC_TIMESTAMP() "
-                  "WHERE id=@id",
-                  change)) {
-    result.error = "update_failed";
-    return;
-  }
+      0)
+    return "exists";
+  if (!db.Execute(
+          "UPDATE accounts SET username=@u, username_changed_at=UTC_TIMESTAMP() WHERE id=@id",
+          change))
+    return "update_failed";
   transaction.Commit();
-  result.success = true;
+  return "";
 }
 
 UsernameChangeResult ChangeUsername(const std::string& connectionString, int playerId,
                                     const std::string& newUsername, int cooldownDays) {
   UsernameChangeResult result{.newUsername = newUsername};
-  if (playerId <= 0) {
-    result.error = "invalid_player";
-    return result;
-  }
   if (!IsBlank(newUsername)) result.newUsername = Trim(newUsername);
-  if (!IsValidUsername(result.newUsername)) {
-    result.error = "invalid_username";
-    return result;
-  }
   try {
-    DatabaseConnection db(connectionString);
-    Rename(db, playerId, cooldownDays, result);
+    if (playerId <= 0) {
+      result.error = "invalid_player";
+    } else if (!IsValidUsername(result.newUsername)) {
+      result.error = "invalid_username";
+    } else {
+      DatabaseConnection db(connectionString);
+      result.error = Rename(db, playerId, cooldownDays, result);
+      result.success = result.error.empty() || result.error == "same";
+    }
   } catch (const DatabaseError& error) {
     result.error = error.number == DatabaseError::DuplicateKey ? "exists" : error.what();
   } catch (const std::exception& error) {

@@ -50,7 +50,10 @@ void DatabaseManager::OnCreate() {
   saves = std::make_unique<SaveQueue>(*ledger);
 }
 
-void DatabaseManager::OnDestroy() { saves.reset(); }
+void DatabaseManager::OnDestroy() {
+  if (!isShuttingDown) saves->Flush();
+  saves.reset();
+}
 
 void DatabaseManager::OnUpdate() {
   const Stopwatch watch;
@@ -284,5 +287,5 @@ void DatabaseManager::PrintSaveSummary() {
   PrintLine(Concat("[DB SAVE] ", FormatFixed(interval, 0), "s ok=", counts.ok, " retry=",
                    counts.retry, " transient=", counts.transientRetry, " fail=", counts.fail,
                    " queue=", saves->Size(), "/", maxSaveQueueSize, " pending=", toSave,
-                   " dirty=", dirty.size() - toSave, " cache=", ledger->CountUnsaved()));
+                   " dirty=", dirty.size() - toSave, " cache=", ledger->CountOpen()));
 }

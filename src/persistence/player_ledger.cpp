@@ -42,10 +42,11 @@ void PlayerLedger::Add(int playerId, std::string name, SideSave save) {
       std::make_shared<DueWrite>(DueWrite{nullptr, std::move(name), std::move(save)}));
 }
 
-int PlayerLedger::CountUnsaved() {
+size_t PlayerLedger::CountOpen() {
   std::lock_guard lock(mutex);
-  return int(std::count_if(entries.begin(), entries.end(),
-                           [](const auto& entry) { return !entry.second.due.empty(); }));
+  return size_t(std::count_if(entries.begin(), entries.end(), [&](auto& entry) {
+    return !entry.second.due.empty() || lacking.contains(&entry.second);
+  }));
 }
 
 void PlayerLedger::Write(int playerId) {
@@ -104,7 +105,7 @@ void PlayerLedger::WriteSnapshot(DatabaseConnection& db, Entry& entry,
   entry.inRow = granted;
 }
 
-void PlayerLedger::WriteGrants(Busy busy) {
+void PlayerLedger::WriteGrants() {
   std::vector<Entry*> open;
   {
     std::lock_guard lock(mutex);
@@ -112,13 +113,10 @@ void PlayerLedger::WriteGrants(Busy busy) {
   }
   std::vector<std::unique_lock<std::mutex>> writing;
   std::erase_if(open, [&](Entry* entry) {
-    std::unique_lock lock(entry->writing, std::defer_lock);
-    if (busy == Busy::Wait)
-      lock.lock();
-    else if (!lock.try_lock())
-      return true;
-    writing.push_back(std::move(lock));
-    return false;
+    std::unique_lock lock(entry->writing, std::try_to_lock);
+    const bool busy = !lock;
+    if (!busy) writing.push_back(std::move(lock));
+    return busy;
   });
   if (open.empty()) return;
   DatabaseConnection db(connectionString);

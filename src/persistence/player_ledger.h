@@ -41,14 +41,14 @@ class PlayerLedger {
   // Waits until everything due of the player is committed. Throws when that fails.
   void Write(int playerId);
 
-  enum class Busy { Skip, Wait };
-  // Waits until the rows hold all grants. A player who is being written anyway may be skipped.
-  void WriteGrants(Busy busy);
+  // Waits until the rows hold all grants, except for players who are being written anyway: their
+  // turn comes with the next call.
+  void WriteGrants();
 
   // Waits until the player's rows are up to date and reads them.
   PlayerLoadResult Load(int playerId);
 
-  int CountUnsaved();  // players with a snapshot that is not committed
+  size_t CountOpen();  // players of whom something is not committed yet
 
  private:
   struct DueWrite {
@@ -66,11 +66,12 @@ class PlayerLedger {
     explicit Entry(int playerId) : playerId(playerId) {}
     const int playerId;
 
+    // The ledger's own mutex guards these.
     PlayerSums granted;
     std::vector<std::shared_ptr<const DueWrite>> due;
     uint64_t latestVersion = 0;
 
-    // Held while the player's rows are written or read; it guards what follows.
+    // Held while the player's rows are written or read. It guards what follows.
     std::mutex writing;
     // The part of `granted` that the row holds. Unknown after a save whose COMMIT got no answer,
     // until that save is repeated.
@@ -85,7 +86,7 @@ class PlayerLedger {
   void WriteGrants(DatabaseConnection& db, const std::vector<Entry*>& entries);
 
   const std::string connectionString;
-  std::mutex mutex;              // held only for moments; guards the following and each entry's top
+  std::mutex mutex;              // held for moments; guards the following
   std::map<int, Entry> entries;  // for good: somebody may wait for any of them
   std::set<Entry*> lacking;      // their rows may lack grants
 };

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <string>
 #include <vector>
 
 #include "persistence/player_state.h"
@@ -10,7 +9,6 @@ class DatabaseConnection;
 // A snapshot of a player, never changed once it is taken, so that threads may share it.
 struct PlayerSavePayload : PlayerState {
   int32_t playerId = 0;
-  std::string playerName;
   uint64_t version = 0;  // a later snapshot has a higher one
   PlayerSums granted;    // what the player had been granted in all when it was taken
 };

@@ -14,7 +14,7 @@
 // It runs on the main thread for each save, so it only copies. What no component fills in stays as
 // a new player has it; an empty map, ammunition or harpoon leaves the stored one.
 //
-//   ShipRouteMove        playerName, bpMedalVisible, earlyPirateBadgeVisible
+//   ShipRouteMove        bpMedalVisible, earlyPirateBadgeVisible
 //   MapZoneManager       mapId, posX, posY: where the ship is, or for a dead one where it sank
 //   PlayerHealth         hp
 //   PlayerCurrency       gold, pearls, exp (it is also the Purse)

@@ -10,29 +10,15 @@
 using namespace std::chrono_literals;
 
 static constexpr int saveThreads = 3, attempts = 5;
-static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 15s;
-
-static bool IsTransient(const std::exception& error) {
-  const auto* databaseError = dynamic_cast<const DatabaseError*>(&error);
-  return databaseError && databaseError->IsTransient();
-}
-
-static std::chrono::milliseconds RetryDelay(int attempt, bool transient) {
-  return attempt * (transient ? 120ms : 500ms) + ThreadRandom().Int(0, 80) * 1ms;
-}
+static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 10s,
+                                           flushPatience = 30s;
 
 SaveQueue::SaveQueue(PlayerLedger& ledger) : ledger(ledger) {
-  for (int i = 0; i < saveThreads; ++i)
-    threads.emplace_back([this, i] {
-      // The system cuts names off after 15 characters.
-      pthread_setname_np(pthread_self(), Concat("SaveWorker-", i).c_str());
-      WriteSaves();
-    });
+  for (int i = 0; i < saveThreads; ++i) threads.emplace_back([this] { WriteSaves(); });
   threads.emplace_back([this] { WriteGrants(); });
 }
 
 SaveQueue::~SaveQueue() {
-  Flush();
   {
     std::lock_guard lock(mutex);
     ending = true;
@@ -41,10 +27,12 @@ SaveQueue::~SaveQueue() {
   for (auto& thread : threads) thread.join();
 }
 
-void SaveQueue::Push(int playerId) {
+void SaveQueue::Push(int playerId) { Queue({playerId, 1}, 0s); }
+
+void SaveQueue::Queue(const Job& job, Clock::duration pause) {
   std::lock_guard lock(mutex);
-  if (!queued.insert(playerId).second) return;
-  jobs.insert({Clock::now(), {playerId, 1}});
+  if (!queued.insert(job.playerId).second) return;
+  jobs.insert({Clock::now() + pause, job});
   wake.notify_all();  // the thread for grants waits here too
 }
 
@@ -59,55 +47,46 @@ SaveQueue::Counts SaveQueue::TakeCounts() {
 }
 
 void SaveQueue::WriteSaves() {
+  pthread_setname_np(pthread_self(), "SaveWorker");
   std::unique_lock lock(mutex);
   while (!ending) {
     const auto first = jobs.begin();
     if (first == jobs.end()) {
       wake.wait(lock);
-      continue;
-    }
-    if (first->first > Clock::now()) {
-      const auto due = first->first;
+    } else if (const auto due = first->first; due > Clock::now()) {
       wake.wait_until(lock, due);
-      continue;
+    } else {
+      const Job job = first->second;
+      jobs.erase(first);
+      queued.erase(job.playerId);
+      lock.unlock();
+      Write(job);
+      lock.lock();
     }
-    const Job job = first->second;
-    jobs.erase(first);
-    queued.erase(job.playerId);
-    ++busy;
-    lock.unlock();
-    const auto pause = Try(job);
-    lock.lock();
-
-    const bool givenUp = flushing && job.attempt == attempts;
-    if (pause && !givenUp && queued.insert(job.playerId).second)
-      jobs.insert({Clock::now() + *pause, {job.playerId, job.attempt % attempts + 1}});
-    if (--busy == 0 && jobs.empty()) idle.notify_all();
   }
 }
 
-std::optional<SaveQueue::Clock::duration> SaveQueue::Try(const Job& job) {
+void SaveQueue::Write(const Job& job) {
   try {
     ledger.Write(job.playerId);
     std::lock_guard lock(mutex);
     ++counts.ok;
-    return {};
   } catch (const std::exception& error) {
-    const bool transient = IsTransient(error);
+    const auto* databaseError = dynamic_cast<const DatabaseError*>(&error);
+    const bool transient = databaseError && databaseError->IsTransient();
     const auto name = Concat("BG save id=", job.playerId);
-    if (job.attempt == attempts)
-      LogError(name, " FAILED after ", attempts, " attempts: ", error.what());
-    else if (!transient)
-      LogWarning(name, " attempt ", job.attempt, " failed: ", error.what(), " (retrying...)");
-
-    std::lock_guard lock(mutex);
     if (job.attempt == attempts) {
-      ++counts.fail;
-      return pauseAfterLastAttempt;
+      LogError(name, " FAILED after ", attempts, " attempts: ", error.what());
+      Queue({job.playerId, 1}, pauseAfterLastAttempt);
+    } else {
+      if (!transient)
+        LogWarning(name, " attempt ", job.attempt, " failed: ", error.what(), " (retrying...)");
+      Queue({job.playerId, job.attempt + 1},
+            job.attempt * (transient ? 120ms : 500ms) + ThreadRandom().Int(0, 80) * 1ms);
     }
-    ++counts.retry;
-    counts.transientRetry += transient;
-    return RetryDelay(job.attempt, transient);
+    std::lock_guard lock(mutex);
+    ++(job.attempt == attempts ? counts.fail : counts.retry);
+    if (job.attempt < attempts && transient) ++counts.transientRetry;
   }
 }
 
@@ -118,7 +97,7 @@ void SaveQueue::WriteGrants() {
     lock.unlock();
     const auto next = Clock::now() + grantInterval;
     try {
-      ledger.WriteGrants(PlayerLedger::Busy::Skip);
+      ledger.WriteGrants();
     } catch (const std::exception& error) {
       LogWarning("FlushPendingRewardsAsync failed: ", error.what());
     }
@@ -129,29 +108,21 @@ void SaveQueue::WriteGrants() {
 
 void SaveQueue::Flush() {
   {
-    std::unique_lock lock(mutex);
-    flushing = true;
+    std::lock_guard lock(mutex);  // nobody pauses any longer
     std::multimap<Clock::time_point, Job> all;
-    for (const auto& [due, job] : std::exchange(jobs, {}))
-      all.insert({Clock::now(), {job.playerId, 1}});
+    for (int playerId : queued) all.insert({Clock::now(), {playerId, 1}});
     jobs = std::move(all);
     wake.notify_all();
-    idle.wait(lock, [this] { return jobs.empty() && busy == 0; });
-    flushing = false;
   }
-  FlushGrants();
-}
-
-void SaveQueue::FlushGrants() {
-  for (int attempt = 1;; ++attempt) {
-    try {
-      return ledger.WriteGrants(PlayerLedger::Busy::Wait);
-    } catch (const std::exception& error) {
-      if (attempt == attempts) {
-        LogWarning("FlushPendingRewardsSync failed: ", error.what());
-        return;
-      }
-      std::this_thread::sleep_for(RetryDelay(attempt, IsTransient(error)));
+  auto progress = Clock::now();
+  for (size_t left = ledger.CountOpen(); left > 0;) {
+    std::this_thread::sleep_for(5ms);
+    if (Clock::now() > progress + flushPatience) {
+      LogError("The database takes nothing. Players not saved: ", left);
+      return;
     }
+    const size_t now = ledger.CountOpen();
+    if (now < left) progress = Clock::now();
+    left = now;
   }
 }

@@ -3,7 +3,6 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <thread>
 #include <vector>
@@ -12,17 +11,18 @@ class PlayerLedger;
 
 // The threads that bring to the database what is due in the ledger: three write players in the
 // order queued, one adds grants to the rows four times a second. A failed save is tried five times,
-// then again later: nothing is dropped while the program runs. The destructor flushes.
+// then again later: nothing is dropped as long as the program runs.
 class SaveQueue {
  public:
   explicit SaveQueue(PlayerLedger& ledger);
-  ~SaveQueue();
+  ~SaveQueue();  // waits for the saves that are being written, not for the others
   SaveQueue(const SaveQueue&) = delete;
 
   void Push(int playerId);  // a player stands in the queue once at most
   size_t Size();
 
-  // Waits until everything queued and every grant is written or has failed five times.
+  // Waits until the database holds everything. Gives up, and says so, after 30 s in which it took
+  // nothing.
   void Flush();
 
   struct Counts {
@@ -38,17 +38,15 @@ class SaveQueue {
 
   void WriteSaves();
   void WriteGrants();
-  // Returns the pause before the next attempt, if one is needed.
-  std::optional<Clock::duration> Try(const Job& job);
-  void FlushGrants();
+  void Write(const Job& job);
+  void Queue(const Job& job, Clock::duration pause);
 
   PlayerLedger& ledger;
-  std::mutex mutex;
-  std::condition_variable wake, idle;
+  std::mutex mutex;  // guards the following
+  std::condition_variable wake;
   std::multimap<Clock::time_point, Job> jobs;  // by the time from which they may run
   std::set<int> queued;
-  int busy = 0;
-  bool flushing = false, ending = false;
   Counts counts;
+  bool ending = false;
   std::vector<std::thread> threads;
 };

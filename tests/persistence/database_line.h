@@ -92,8 +92,7 @@ class DatabaseLine {
   bool ToServer(Pair& pair) {
     const auto size = recv(pair.client, buffer, sizeof buffer, 0);
     if (size <= 0) return false;
-    if (next != Loss::Nothing &&
-        std::string_view(buffer, size_t(size)).find("COMMIT") != std::string_view::npos) {
+    if (next != Loss::Nothing && std::string_view(buffer, size_t(size)).ends_with("COMMIT")) {
       if (next.exchange(Loss::Nothing) == Loss::Commit) return false;
       pair.loseAnswer = true;
     }

@@ -264,7 +264,7 @@ TEST_F(PlayerSaves, AFullPurseBlocksNobody) {
   ledger.Write(1);
   ledger.Grant(1, {10, 0, 0});
   ledger.Grant(2, {10, 0, 0});  // without a row
-  ledger.WriteGrants(PlayerLedger::Busy::Skip);
+  ledger.WriteGrants();
   EXPECT_EQ(StoredGold(1), INT32_MAX);
   EXPECT_EQ(StoredGold(2), 10);
 }
@@ -297,20 +297,22 @@ TEST_F(PlayerSaves, ACommitWithoutAnAnswerIsNeitherLostNorRepeated) {
   for (const auto loss : {DatabaseLine::Loss::Commit, DatabaseLine::Loss::AnswerToCommit}) {
     ledger.Grant(1, {10, 0, 0});
     line.next = loss;
-    EXPECT_THROW(ledger.WriteGrants(PlayerLedger::Busy::Wait), DatabaseError);
+    EXPECT_THROW(ledger.WriteGrants(), DatabaseError);
     ledger.Grant(1, {5, 0, 0});
-    ledger.WriteGrants(PlayerLedger::Busy::Wait);
+    ledger.WriteGrants();
     EXPECT_EQ(StoredGold(1), gold += 15);
 
-    auto snapshot = Snapshot(1, ++version, gold = 200);
+    ++version;
+    auto snapshot = Snapshot(1, version, gold = int(version) * 1000);
     snapshot->granted = ledger.Granted(1);
     ledger.Add(snapshot);
     ledger.Grant(1, {7, 0, 0});
     line.next = loss;
     EXPECT_THROW(ledger.Write(1), DatabaseError);
-    ledger.WriteGrants(PlayerLedger::Busy::Wait);
+    ledger.WriteGrants();
+    EXPECT_LE(StoredGold(1), gold + 7);
     ledger.Write(1);
-    ledger.WriteGrants(PlayerLedger::Busy::Wait);
+    ledger.WriteGrants();
     EXPECT_EQ(StoredGold(1), gold += 7);
   }
 }
@@ -322,8 +324,8 @@ TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
   for (int id = 1; id <= 40; ++id) ships.push_back(&server.LogIn(id));
   LogCapture log;
   double longestFrame = 0;
-  for (const Stopwatch watch; watch.Seconds() < 6;) {
-    line.isCut = watch.Seconds() > 1 && watch.Seconds() < 5;
+  for (const Stopwatch watch; watch.Seconds() < 4;) {
+    line.isCut = watch.Seconds() > 1;
     const Stopwatch frame;
     for (int id = 1; id <= 40; ++id) {
       server.db->AddPlayerRewardAsync(id, 1, 0, 0);
@@ -335,7 +337,12 @@ TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
   }
   EXPECT_TRUE(log.Contains("BG save id=")) << "the outage was noticed";
   EXPECT_LT(longestFrame, 100);  // a wait for the database would take seconds
-  server.db->FlushAllCacheToMySQL();
+  std::thread repair([&] {
+    std::this_thread::sleep_for(2s);
+    line.isCut = false;
+  });
+  server.db->FlushAllCacheToMySQL();  // the shutdown waits for the database to come back
+  repair.join();
   for (int id = 1; id <= 40; ++id) EXPECT_EQ(StoredGold(id), ships[size_t(id - 1)]->gold);
 }
 
