@@ -10,7 +10,7 @@
 using namespace std::chrono_literals;
 
 static constexpr int saveThreads = 3, attempts = 5;
-static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 10s,
+static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 5s,
                                            flushPatience = 30s;
 
 SaveQueue::SaveQueue(PlayerLedger& ledger) : ledger(ledger) {
