@@ -13,6 +13,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "engine/digest.h"
 #include "engine/vector.h"
 
 // How values travel: in order, without names or tags. Writer and Reader know numbers, text, vectors
@@ -224,6 +225,8 @@ class Reader {
 inline void WriteValue(Writer& out, Vec2 v) { out.Write(v.x), out.Write(v.y); }
 inline void WriteValue(Writer& out, Vec3 v) { out.Write(v.x), out.Write(v.y), out.Write(v.z); }
 inline void WriteValue(Writer& out, Cell c) { out.Write(c.x), out.Write(c.y), out.Write(c.z); }
+inline void WriteValue(Writer& out, const Guid& id) { out.Write(id.bytes); }
 inline void ReadValue(Reader& in, Vec2& v) { in.Read(v.x), in.Read(v.y); }
 inline void ReadValue(Reader& in, Vec3& v) { in.Read(v.x), in.Read(v.y), in.Read(v.z); }
 inline void ReadValue(Reader& in, Cell& c) { in.Read(c.x), in.Read(c.y), in.Read(c.z); }
+inline void ReadValue(Reader& in, Guid& id) { in.Read(id.bytes); }

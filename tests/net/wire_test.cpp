@@ -47,7 +47,7 @@ struct Everything {
   std::optional<std::string> title, missing;
   std::optional<std::vector<int>> route, noRoute;
   std::vector<Cargo> cargo;
-  std::array<uint8_t, 16> id;
+  Guid id;
 };
 }  // namespace
 
@@ -91,7 +91,7 @@ TEST(Wire, RecordsKeepMissingAndEmptyApart) {
                   .title = "",
                   .route = std::vector<int>{},
                   .cargo = {{"Öl", 7}, {"", -1}},
-                  .id = {1, 2, 3}};
+                  .id = {{1, 2, 3}}};
   auto got = Decode<Everything>(Encode(sent), true);
   EXPECT_TRUE(got.flag && got.rank == Rank::Captain && got.number == -5 && got.large == 1ull << 50);
   EXPECT_TRUE(got.exact == 0.1 && got.position == sent.position && got.cell == sent.cell);
