@@ -126,14 +126,15 @@ void SecureChannel::AgreeOnSecrets(const Key& longTermShared, const Key& ephemer
   hasSecrets = true;
 }
 
-size_t SecureChannel::LongestMessage(Channel channel, bool fromClient) const {
-  if (channel == Channel::Unreliable) return longestPacket / 2;
-  return fromClient ? longestFromClient : longestFromServer;
+void SecureChannel::CheckSize(Channel channel, size_t size, bool fromClient) {
+  size_t longest = channel == Channel::Unreliable ? longestPacket / 2
+                   : fromClient                   ? longestFromClient
+                                                  : longestFromServer;
+  if (size > longest) throw WireError("message too long");
 }
 
 void SecureChannel::Send(Channel channel, Bytes message) {
-  if (message.size() > LongestMessage(channel, !ownKey))
-    throw WireError("message too long to send");
+  CheckSize(channel, message.size(), !ownKey);
   Writer& messages = outgoing[size_t(channel)].messages;
   messages.WriteVariable(message.size() + 1);
   messages.WriteBytes(message);
@@ -240,7 +241,7 @@ std::optional<SecureChannel::Bytes> SecureChannel::NextMessage(Channel channel) 
       ++taken;
       continue;
     }
-    if (size > LongestMessage(channel, ownKey)) throw WireError("message too long");
+    CheckSize(channel, size, ownKey);
     if (size > in.BytesLeft()) break;
     Bytes message = in.ReadBytes(size);
     taken = messages.size() - in.BytesLeft();

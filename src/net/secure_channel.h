@@ -33,6 +33,9 @@ class SecureChannel {
   static constexpr size_t longestFromClient = 256 * 1024, longestFromServer = 16 * 1024 * 1024;
   static constexpr size_t longestPacket = 32 * 1024;
 
+  // Throws a WireError for a message that Send would refuse.
+  static void CheckSize(Channel channel, size_t size, bool fromClient);
+
   SecureChannel();                               // a client's end
   explicit SecureChannel(const ServerKey& key);  // a server's end; the key must outlive it
 
@@ -70,7 +73,6 @@ class SecureChannel {
   void ReadAnswer(Bytes answer);
   void AgreeOnSecrets(const Key& longTermShared, const Key& ephemeralShared, const Key& clientKey,
                       const Key& answerKey);
-  size_t LongestMessage(Channel channel, bool fromClient) const;
   void Seal(Channel channel, Bytes content);
   void Unseal(Channel channel, Bytes sealed);
   void RefuseReplay(uint64_t number);
