@@ -16,8 +16,8 @@ namespace {
 constexpr int timeOut = 15000, pingInterval = 1000;  // milliseconds
 constexpr size_t channels = 2;
 constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
-constexpr enet_uint32 mostPerService = 256;     // packets that ENet takes in one go
-constexpr int serverBuffer = 4 << 20;           // of the socket: all clients may send at once
+constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
+constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
 
 // Packets over UDP.
 class ENetPacketHost : public PacketHost {
@@ -138,14 +138,10 @@ void ENetPacketHost::Service(Listener& listener) {
   if (!lookups.empty()) ConnectFound(listener);
   if (!host) return;
   ENetEvent event;
-  enet_uint32 before;
-  do {
-    before = host->totalReceivedPackets;
-    if (enet_host_service(host, &event, 0) <= 0) continue;
+  for (int round = 0; round < mostRounds && enet_host_service(host, &event, 0) > 0; ++round) {
     do Handle(event, listener);
     while (enet_host_check_events(host, &event) > 0);
-    enet_host_flush(host);
-  } while (host->totalReceivedPackets - before >= mostPerService);
+  }
 }
 
 void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
