@@ -32,7 +32,6 @@ double Run(int seconds, F&& frame) {
     frame(i);
     std::this_thread::sleep_until(next += std::chrono::microseconds(1000000 / frames));
   }
-  fprintf(stderr, "%d asked %d, took %f\n", getpid(), seconds, std::chrono::duration<double>(std::chrono::steady_clock::now()-next).count()+seconds);
   return (ProcessorSeconds(RUSAGE_SELF) - before) / seconds * 100;
 }
 

@@ -30,21 +30,20 @@ void SecureClientTransport::Poll() {
     if (onClose) onClose("Disconnected");
 
   endpoint.Receive(delivering);
-  while (auto* next = delivering.Next()) {
-    auto& event = *next;
-    if (event.connection != server) continue;  // the program has left it meanwhile
-    switch (event.kind) {
+  while (auto* event = delivering.Next()) {
+    if (event->connection != server) continue;  // the program has left it meanwhile
+    switch (event->kind) {
       case EventQueue::Kind::Open:
         isConnected = true;
         if (onOpen) onOpen();
         break;
       case EventQueue::Kind::Message:
-        if (onMessage) onMessage(event.channel, delivering.Message(event));
+        if (onMessage) onMessage(event->channel, delivering.Message(*event));
         break;
       case EventQueue::Kind::Close:
         server = 0;
         isConnected = false;
-        if (onClose) onClose(delivering.Text(event));
+        if (onClose) onClose(delivering.Text(*event));
         break;
     }
   }

@@ -20,6 +20,7 @@ class EventQueue {
   };
 
   void AddMessage(std::span<const ConnectionId> connections, Channel channel, Bytes message) {
+    if (connections.empty()) return;
     for (ConnectionId connection : connections)
       events.push_back({connection, Kind::Message, channel, bytes.size(), message.size()});
     bytes.insert(bytes.end(), message.begin(), message.end());

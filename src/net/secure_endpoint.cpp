@@ -6,8 +6,8 @@
 #include "engine/log.h"
 
 namespace {
-constexpr double timeLimit = 10;
-constexpr size_t mostInRound = 4 << 20;
+constexpr double timeLimit = 10;         // seconds
+constexpr size_t mostInRound = 4 << 20;  // bytes from one client
 
 // The other side did nothing wrong, yet the connection is not wanted.
 struct Refusal : std::runtime_error {
@@ -30,17 +30,16 @@ ConnectionId SecureEndpoint::Connect(const std::string& address, uint16_t port) 
 }
 
 void SecureEndpoint::Send(EventQueue& events) {
-  while (auto* next = events.Next()) {
-    auto& event = *next;
-    auto found = connections.find(event.connection);
+  while (auto* event = events.Next()) {
+    auto found = connections.find(event->connection);
     if (found == connections.end()) continue;
     auto& connection = found->second;
-    if (event.kind == EventQueue::Kind::Close) {
-      Close(event.connection, events.Text(event));
+    if (event->kind == EventQueue::Kind::Close) {
+      Close(event->connection, events.Text(*event));
       continue;
     }
-    connection.channel.Send(event.channel, events.Message(event));
-    if (!std::exchange(connection.hasToSend, true)) sending.push_back(event.connection);
+    connection.channel.Send(event->channel, events.Message(*event));
+    if (!std::exchange(connection.hasToSend, true)) sending.push_back(event->connection);
   }
   for (ConnectionId peer : sending)
     if (auto found = connections.find(peer); found != connections.end())

@@ -89,20 +89,19 @@ void SecureServerTransport::Poll() {
     std::lock_guard lock(mutex);
     toProgram.MoveTo(delivering);
   }
-  while (auto* next = delivering.Next()) {
-    auto& event = *next;
-    switch (event.kind) {
+  while (auto* event = delivering.Next()) {
+    switch (event->kind) {
       case EventQueue::Kind::Open:
-        open.insert(event.connection);
-        if (onOpen) onOpen(event.connection, delivering.Text(event));
+        open.insert(event->connection);
+        if (onOpen) onOpen(event->connection, delivering.Text(*event));
         break;
       case EventQueue::Kind::Message:
-        if (IsOpen(event.connection) && onMessage)
-          onMessage(event.connection, event.channel, delivering.Message(event));
+        if (IsOpen(event->connection) && onMessage)
+          onMessage(event->connection, event->channel, delivering.Message(*event));
         break;
       case EventQueue::Kind::Close:
-        if (open.erase(event.connection) && onClose)
-          onClose(event.connection, delivering.Text(event));
+        if (open.erase(event->connection) && onClose)
+          onClose(event->connection, delivering.Text(*event));
         break;
     }
   }

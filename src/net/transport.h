@@ -23,7 +23,7 @@ class ServerTransport {
  public:
   using Message = std::span<const uint8_t>;  // valid during the call
 
-  virtual ~ServerTransport() = default;
+  virtual ~ServerTransport() = default;  // stops without a word to the program
 
   std::function<void(ConnectionId, const std::string& address)> onOpen;
   std::function<void(ConnectionId, Channel, Message)> onMessage;
@@ -58,7 +58,8 @@ class ClientTransport {
 
   std::function<void()> onOpen;
   std::function<void(Channel, Message)> onMessage;
-  // Follows every Connect once. Without an onOpen before it, the attempt failed.
+  // Follows every Connect once. Without an onOpen before it, there was no connection; a full server
+  // opens and closes with its reason.
   std::function<void(const std::string& reason)> onClose;
 
   // Leaves the present server, if any. The attempt may take ten seconds.
@@ -88,4 +89,4 @@ struct KnownServers {
 // seconds loses nobody. Its key is kept in `keyFile`, which is created when missing.
 std::unique_ptr<ServerTransport> MakeServerTransport(const std::string& keyFile,
                                                      int maxConnections = 500);
-std::unique_ptr<ClientTransport> MakeClientTransport(KnownServers servers);
+std::unique_ptr<ClientTransport> MakeClientTransport(KnownServers servers = {});

@@ -1,6 +1,7 @@
 #include "net/transport.h"
 
 #include <arpa/inet.h>
+#include <enet/enet.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -302,4 +303,62 @@ TEST(LoopbackTransport, NoiseFromOutsideDisturbsNobody) {
   EXPECT_GE(echoes, 50u);
   EXPECT_TRUE(client.transport->IsConnected());
   EXPECT_TRUE(log.Lines().empty());
+}
+
+// Someone who knows how packets travel, but not what belongs in them.
+TEST(LoopbackTransport, AHostileClientLosesOnlyItsOwnConnection) {
+  LogCapture log;
+  auto server = MakeServerTransport(testing::TempDir() + "hostile_test_key");
+  int opened = 0, closed = 0;
+  std::string heard;
+  server->onOpen = [&](ConnectionId, auto&) { ++opened; };
+  server->onClose = [&](ConnectionId, auto&) { ++closed; };
+  server->onMessage = [&](ConnectionId, Channel, auto message) {
+    heard.assign(message.begin(), message.end());
+  };
+  server->Start("127.0.0.1", 0);
+  Client client(MakeClientTransport({}));
+  client.transport->Connect("127.0.0.1", server->Port());
+
+  constexpr int hostileCount = 40;
+  std::mt19937 random(4);
+  ENetHost* hostile = enet_host_create(nullptr, hostileCount, 2, 0, 0);
+  ENetAddress address{0, server->Port()};
+  enet_address_set_host_ip(&address, "127.0.0.1");
+  for (int i = 0; i < hostileCount; ++i) enet_host_connect(hostile, &address, 2, 0);
+  int disconnected = 0;
+  for (int i = 0; i < 2000 && (disconnected < hostileCount || !opened); ++i) {
+    ENetEvent event;
+    while (enet_host_service(hostile, &event, 0) > 0) {
+      if (event.type == ENET_EVENT_TYPE_RECEIVE) enet_packet_destroy(event.packet);
+      if (event.type == ENET_EVENT_TYPE_DISCONNECT) ++disconnected;
+      if (event.type != ENET_EVENT_TYPE_CONNECT) continue;
+      // Half of them begin as the game does and lose the thread later.
+      SecureChannel beginning;
+      auto hello = *beginning.NextPacket(Channel::Reliable);
+      if (random() % 2)
+        enet_peer_send(event.peer, 0,
+                       enet_packet_create(hello.data(), hello.size(), ENET_PACKET_FLAG_RELIABLE));
+      Bytes noise(random() % 30'000);
+      std::ranges::generate(noise, std::ref(random));
+      for (enet_uint8 channel : {1, 0})
+        enet_peer_send(event.peer, channel,
+                       enet_packet_create(noise.data(), noise.size(), ENET_PACKET_FLAG_RELIABLE));
+    }
+    server->Poll(), server->Flush();
+    client.transport->Poll();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  enet_host_destroy(hostile);
+  client.Send("still here");
+  client.transport->Flush();
+  for (int i = 0; i < 1000 && heard.empty(); ++i) {
+    server->Poll();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  EXPECT_EQ(heard, "still here");
+  EXPECT_EQ(opened, 1);
+  EXPECT_EQ(closed, 0);
+  EXPECT_EQ(disconnected, hostileCount);
+  EXPECT_LE(log.Lines().size(), size_t(hostileCount));
 }
