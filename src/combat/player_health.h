@@ -1,4 +1,6 @@
 #pragma once
+#include <cmath>
+
 #include "net/synced.h"
 
 // A player's ship can be hurt and sunk.
@@ -7,4 +9,5 @@ class PlayerHealth : public NetComponent {
   Synced<int> hp{this, 100};
   Synced<int> maxHp{this, 100};
   Synced<bool> isDead{this};
+  double lastDamagedTime = -INFINITY;  // on the server's clock
 };

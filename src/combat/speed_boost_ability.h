@@ -6,4 +6,5 @@ class SpeedBoostAbility : public NetComponent {
  public:
   bool isBoostActive = false;
   float speedBoostMultiplier = 0;  // added to the speed: 0.3 = 30 % faster
+  void ClearAllTrailParticles() {}
 };

@@ -110,6 +110,5 @@ bool ShipHelm::IsLocked() const {
   const auto* health = ship.Get<PlayerHealth>();
   if (health && health->isDead) return true;
   const auto* map = ship.Get<MapZoneManager>();
-  return map && EqualsIgnoreCase(map->currentMapId.Get(),
-                                 map->deathZoneId.empty() ? "Revor" : map->deathZoneId);
+  return map && map->IsInDeathZone();
 }

@@ -32,8 +32,8 @@ class Sea {
   }
 
   // A new client, which has its ship when this returns.
-  World& Join() {
-    World& client = clients.emplace_back();
+  World& Join(WorldSetup setup = {}) {
+    World& client = clients.emplace_back(setup);
     client.random = Random(clients.size());
     WorldScope scope(client);
     client.LoadScenes({"world"});
@@ -107,8 +107,6 @@ class Sea {
     void OnPlayerRequest(Connection& connection) override {
       Object& ship = GetWorld().Instantiate(*GetWorld().Template("Player"), Vec3(0, 0.25f));
       NetServer::Current().AddPlayer(connection, ship);
-      BoxCollider* sea = GetWorld().FindActive("SeaBounds 1-1")->Get<BoxCollider>();
-      ship.Get<ShipRouteMove>()->SetSeaBounds(sea);
     }
   };
   static uint32_t NetIdOf(World& player) {
