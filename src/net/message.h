@@ -9,7 +9,7 @@
 // side. Include net/record.h beside its definition.
 
 // The first byte of everything that travels.
-enum class Packet : uint8_t { Message, Spawn, Remove, Changes, Call };
+enum class PacketKind : uint8_t { Message, Spawn, Remove, Changes, Call };
 
 constexpr uint32_t MessageIdOf(std::string_view name) {
   uint32_t hash = 2166136261u;
@@ -29,7 +29,7 @@ struct MessageType {
 template <class M>
 std::span<const uint8_t> EncodeMessage(Writer& scratch, const M& message) {
   scratch.Clear();
-  scratch.Write(Packet::Message);
+  scratch.Write(PacketKind::Message);
   scratch.WriteFixed(MessageType<M>::id);
   scratch.Write(message);
   return scratch.Bytes();

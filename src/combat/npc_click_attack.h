@@ -1,8 +1,0 @@
-#pragma once
-#include "net/net_component.h"
-
-// The player's cannons.
-class NpcClickAttack : public NetComponent {
- public:
-  void ClearAllTargets() {}
-};

@@ -1,3 +1,0 @@
-#include "combat/player_health.h"
-
-static const Registered<PlayerHealth> registered;

@@ -1,3 +1,0 @@
-#include "player/player_currency.h"
-
-static const Registered<PlayerCurrency> registered;

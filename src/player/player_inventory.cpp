@@ -1,3 +1,0 @@
-#include "player/player_inventory.h"
-
-static const Registered<PlayerInventory> registered;

@@ -1,3 +1,0 @@
-#include "quests/quest_manager.h"
-
-static const Registered<QuestManager> registered;
