@@ -15,9 +15,10 @@
 #include <memory>
 #include <thread>
 
-#include "engine/resources.h"
 #include "engine/clock.h"
 #include "engine/frame_pacer.h"
+#include "engine/process.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 #include "net/net_call.h"
 #include "net/net_client.h"
@@ -111,7 +112,7 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
   interest.watchers.resize(size_t(bayCount));
   server.SetInterest(&interest);
   server.maxConnections = clients;
-  server.keyFile = std::filesystem::path(AssetsFolder()) / "server.key";
+  server.keyFile = AssetsFolder() + "/server.key";
   server.Start("127.0.0.1", 0);
   for (int i = clients; i < ships; ++i) server.Spawn(fleet.Launch());
   shared.port = server.Port();
@@ -139,9 +140,7 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
   std::sort(busy.begin(), busy.end());
   shared.busyMedian = busy[busy.size() / 2];
   shared.busy99 = busy[busy.size() * 99 / 100];
-  long pages = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> pages >> resident;
-  shared.memory = double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+  shared.memory = double(ReadProcessFigures().workingSet) / (1 << 20);
   shared.isOver = true;
 }
 
@@ -192,13 +191,14 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
       if (!IsClientReady()) break;
       ++ready, ++shared.ready;
     }
-    if (shared.isMeasuring && !before) before = received();
+    if (!shared.isMeasuring || before) continue;
+    before = received();
+    for (auto& client : clients) {
+      WorldScope scope(client->world);
+      seen += NetClient::Current().objects.Count();
+    }
   }
   bytes += received() - before;
-  for (auto& client : clients) {
-    WorldScope scope(client->world);
-    seen += NetClient::Current().objects.Count();
-  }
 }
 }  // namespace
 
@@ -212,8 +212,8 @@ int main(int argc, char** argv) {
   }
   char folder[] = "/tmp/load_bench_XXXXXX";
   SetAssetsFolder(mkdtemp(folder));
-  std::filesystem::create_directory(std::filesystem::path(AssetsFolder()) / "templates");
-  std::ofstream(std::filesystem::path(AssetsFolder()) / "templates/ship.json")
+  std::filesystem::create_directory(AssetsFolder() + "/templates");
+  std::ofstream(AssetsFolder() + "/templates/ship.json")
       << R"({"components": [{"type": "NetIdentity"}, {"type": "BenchShip"}]})";
 
   auto& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,
