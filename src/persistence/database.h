@@ -24,6 +24,12 @@ class DatabaseError : public std::runtime_error {
   DatabaseError(int number, const std::string& message)
       : std::runtime_error(message), number(number) {}
   const int number;  // the server's own, or one of the first two above
+
+  // The same may well succeed a moment later.
+  bool IsTransient() const {
+    return number == NoAnswer || number == Unreachable || number == LockTimeout ||
+           number == Deadlock;
+  }
 };
 
 // A value handed to a statement: a number, a flag (1 or 0), text, NULL, or a list of these.
