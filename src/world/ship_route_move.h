@@ -57,8 +57,7 @@ class ShipRouteMove final : public ShipIdentity {
   void ServerSendCurrentRouteResyncTo(Connection* target);  // none: to all observers
   void ServerForceOwnerHardResync();
 
-  // The owner's move commands carry the target, the next number and the epoch that its client
-  // knows.
+  // The owner's move commands carry the target, the next number and the epoch that it knows.
   Command<Vec2, uint32_t, uint32_t> CmdSetTarget{this, &ShipRouteMove::OnOwnerOrder,
                                                  Channel::Unreliable};
   Command<Vec2, uint32_t, uint32_t> CmdSetTargetReliable{this, &ShipRouteMove::OnOwnerOrder};

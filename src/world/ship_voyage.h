@@ -20,7 +20,6 @@ class ShipVoyage {
   void Stop(std::string_view reason);
   void Tick(float seconds);
   const SailingRoute& Route() const { return route; }
-  int RouteVersion() const { return routeVersion; }
 
   // To all observers unless there is a receiver.
   void SendRoute(int maxCells, Connection* receiver = nullptr);
