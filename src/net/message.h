@@ -19,10 +19,10 @@ constexpr uint32_t MessageIdOf(std::string_view name) {
 
 // Both sides tell message types apart by an id made from the name. Two types with the same id end
 // the program before it starts.
-uint32_t RegisterMessage(std::string_view name);
+uint32_t NewMessageId(std::string_view name);
 template <class M>
 struct MessageType {
-  static inline const uint32_t id = RegisterMessage(ClassNameOf<M>());
+  static inline const uint32_t id = NewMessageId(ClassNameOf<M>());
 };
 
 // The bytes stay valid until `scratch` is used again.

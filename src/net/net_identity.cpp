@@ -52,11 +52,6 @@ bool NetIdentity::IsObservedBy(const Connection& connection) const {
   return std::find(observers.begin(), observers.end(), &connection) != observers.end();
 }
 
-void NetIdentity::AnnounceObserver(Connection& connection) {
-  RunStep("observer joins",
-          [&](NetComponent& component) { component.OnObserverJoins(connection); });
-}
-
 void NetIdentity::RunStep(const char* name, const std::function<void(NetComponent&)>& step) {
   for (size_t i = 0; i < components.size(); ++i)
     if (NetComponent* component = components[i]) Guard(component, name, [&] { step(*component); });

@@ -25,8 +25,6 @@ class NetIdentity final : public NetComponent {
 
   const std::vector<Connection*>& Observers() const { return observers; }
   bool IsObservedBy(const Connection& connection) const;
-  // For interest managers: tells the components that this connection is about to observe them.
-  void AnnounceObserver(Connection& connection);
 
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;

@@ -238,6 +238,11 @@ void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
   } catch (...) {
     return ReportException(&identity, "observer rebuild");
   }
+  // As a rule, nothing has changed.
+  if (next.connections == identity.observers && !initialForm) {
+    spareSet = std::move(next);
+    return;
+  }
   auto joiners = std::exchange(spareJoiners, {}), leavers = std::exchange(spareLeavers, {});
   joiners.clear(), leavers.clear();
   for (Connection* connection : identity.observers)
@@ -245,10 +250,14 @@ void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
   std::swap(identity.observers, next.connections);
   for (size_t i = 0; i < next.connections.size(); ++i) next.connections[i]->placeInSet = i;
   for (Connection* connection : identity.observers)
-    if (initialForm || !next.Contains(*connection)) joiners.push_back(connection);
-  SendRemoval(identity, leavers);
-  SendSpawn(identity, joiners);
+    if (!next.Contains(*connection)) joiners.push_back(connection);
   spareSet = std::move(next);
+  for (Connection* connection : joiners)
+    if (connection != identity.Owner())
+      identity.RunStep("observer joins",
+                       [&](NetComponent& component) { component.OnObserverJoins(*connection); });
+  SendRemoval(identity, leavers);
+  SendSpawn(identity, initialForm ? identity.observers : joiners);
   spareJoiners = std::move(joiners), spareLeavers = std::move(leavers);
 }
 

@@ -210,9 +210,8 @@ TEST(NetObjects, WhatIsIssuedInOneFrameArrivesInOrder) {
 struct Lookout : InterestManager {
   std::vector<Connection*> seeing;
   bool MayObserve(const NetIdentity&, const Connection&) override { return false; }
-  void Rebuild(NetIdentity& identity, ObserverSet& observers) override {
+  void Rebuild(NetIdentity&, ObserverSet& observers) override {
     for (Connection* connection : seeing) {
-      if (!identity.IsObservedBy(*connection)) identity.AnnounceObserver(*connection);
       observers.Add(*connection);
       observers.Add(*connection);
     }
