@@ -10,8 +10,8 @@
 class DatabaseManager;
 
 // The bans of user names, kept in the table `bans`. Ends of bans are counted on the database's
-// clock alone. Nobody waits for the database: answers come later, on the main thread, or at once if
-// there is no database to ask.
+// clock alone. Create it on the server, after its DatabaseManager. Nobody waits for the database:
+// answers come later, on the main thread, or at once if there is no database to ask.
 class BanSystem : public Component {
  public:
   struct BanCheckResult {
@@ -19,8 +19,6 @@ class BanSystem : public Component {
     std::string reason;
     std::optional<std::chrono::local_seconds> expiresAt;  // as stored; none = for good
   };
-
-  static void EnsureExists();  // on the server, once its DatabaseManager exists
 
   static void IsBannedAsync(const std::string& username,
                             std::function<void(BanCheckResult)> callback);
@@ -37,6 +35,8 @@ class BanSystem : public Component {
   void OnCreate() override;
 
  private:
+  static BanSystem* WithDatabase();  // none if there is no database to ask
+
   Ref<DatabaseManager> database;
   WorkerPool changes{1};  // one thread keeps them in order
 };

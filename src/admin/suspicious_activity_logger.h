@@ -9,8 +9,6 @@
 // together, off the main thread. Without a logger in the world they are dropped.
 class SuspiciousActivityLogger : public Component {
  public:
-  static void EnsureExists();
-
   static void LogSpeedHack(const std::string& playerName, int playerId, float speed, float maxSpeed,
                            int violations);
   static void LogTeleport(const std::string& playerName, int playerId, float distance,
