@@ -101,4 +101,11 @@ TEST_F(BanTest, SaysWhenTheDatabaseFails) {
   EXPECT_FALSE(Check("bob").isBanned);
 }
 
+TEST_F(BanTest, TheTableOutlivesTheServer) {
+  Type("ban bob 2 cheating", "BANNED: bob");
+  sea->server.Create("After a restart").Add<BanSystem>();
+  EXPECT_EQ(log.Count("BanSystem: Ban table verified."), 2);
+  EXPECT_TRUE(Check("bob").isBanned);
+}
+
 }  // namespace
