@@ -1,7 +1,7 @@
 // A server with ships on the move, and the clients that watch them over the loopback:
 //   load [--clients 500] [--seconds 20] [--ships 1000]
-// The server has a process of its own. Each client owns a ship, sees those of its bay (20 of 1000)
-// and sets a new course every second.
+// The server has a process of its own. Each client owns a ship, sees about 20 others within its
+// range and sets a new course every second.
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -15,17 +15,19 @@
 #include <memory>
 #include <thread>
 
-#include "engine/resources.h"
 #include "engine/clock.h"
 #include "engine/frame_pacer.h"
+#include "engine/process.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 #include "net/net_call.h"
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
+#include "server/match_distance_interest_management.h"
 
 namespace {
-constexpr int shipsPerBay = 20;
+constexpr float seaPerShip = 22;  // square units
 
 struct BenchShip : NetComponent {
   Synced<Vec3> place{this};
@@ -35,56 +37,41 @@ struct BenchShip : NetComponent {
 
   void OnUpdate() override {
     if (!IsServerActive()) return;
-    GetObject().SetLocalPosition(GetObject().LocalPosition() +
-                                 Vec3(heading.Get() * float(GetWorld().deltaTime)));
-    place = GetObject().LocalPosition();
+    const Vec3 next =
+        GetObject().LocalPosition() + Vec3(heading.Get() * float(4 * GetWorld().deltaTime));
+    GetObject().SetLocalPosition(next);
+    place = next;
+    if (std::max(std::abs(next.x), std::abs(next.y)) > seaRadius)
+      heading = Vec2(next.x, next.y) * (-1 / next.Length());
+    if (Distance(next.XY(), reported) < 1) return;
+    reported = next.XY();
+    interest->NotifyIdentityMoved(*Identity());
   }
   void ServerSetCourse(const Vec2& course) { heading = course; }
 
-  int bay = 0;
+  float seaRadius = 0;
+  Vec2 reported;
+  MatchDistanceInterestManagement* interest = nullptr;
 };
 const Registered<BenchShip> ship;
 
-// Clients see the ships of their bay. A part of all ships is looked after anew in every frame, as
-// the game does.
-struct Bays : InterestManager {
-  std::vector<Ref<NetIdentity>> ships;
-  std::vector<std::vector<Ref<Connection>>> watchers;
-  size_t cursor = 0;
-
-  bool MayObserve(const NetIdentity& identity, const Connection& connection) override {
-    const NetIdentity* player = connection.Player();
-    return player && player->Get<BenchShip>()->bay == identity.Get<BenchShip>()->bay;
-  }
-  void Rebuild(NetIdentity& identity, ObserverSet& observers) override {
-    for (auto& watcher : watchers[size_t(identity.Get<BenchShip>()->bay)])
-      if (watcher) observers.Add(*watcher);
-  }
-  void OnSpawned(NetIdentity& identity) override {
-    ships.push_back(identity);
-    if (identity.Owner())
-      watchers[size_t(identity.Get<BenchShip>()->bay)].push_back(*identity.Owner());
-  }
-  void OnLateUpdate() override {
-    for (size_t i = 0; i < 28 && !ships.empty(); ++i) {
-      auto& next = ships[++cursor % ships.size()];
-      if (next) NetServer::Current().RebuildObservers(*next);
-    }
-  }
-};
-const Registered<Bays> bays;
-
 struct Fleet : NetworkManager {
-  int ships = 0;
+  float seaRadius = 0;
+  MatchDistanceInterestManagement* interest = nullptr;
+
   Object& Launch() {
-    Object& object = GetWorld().Instantiate(*GetWorld().Template("ship"));
-    object.Get<BenchShip>()->bay = ships++ / 2 % bayCount;
+    Random& random = GetWorld().random;
+    const Vec3 place(random.Float(-seaRadius, seaRadius), random.Float(-seaRadius, seaRadius));
+    Object& object = GetWorld().Instantiate(*GetWorld().Template("ship"), place);
+    auto& ship = *object.Get<BenchShip>();
+    ship.seaRadius = seaRadius;
+    ship.interest = interest;
+    ship.Identity()->SetGroup({{1}});
     return object;
   }
   void OnPlayerRequest(Connection& connection) override {
     NetServer::Current().AddPlayer(connection, Launch());
   }
-  int bayCount = 1;
 };
 
 // What the two processes tell each other.
@@ -103,15 +90,15 @@ double ProcessorSeconds() {
 void RunServer(Shared& shared, int clients, int ships, double seconds) {
   World world;
   WorldScope scope(world);
-  const int bayCount = std::max(1, ships / shipsPerBay);
   auto& fleet = world.Create("Fleet").Add<Fleet>();
-  fleet.bayCount = bayCount;
+  fleet.seaRadius = std::sqrt(float(ships) * seaPerShip) / 2;
+  fleet.interest = &fleet.GetObject().Add<MatchDistanceInterestManagement>();
+  fleet.interest->rebuildInterval = 0.6f;
+  fleet.interest->periodicRebuildBudgetPerFrame = 80;
   NetServer& server = NetServer::Current();
-  auto& interest = world.Create("Bays").Add<Bays>();
-  interest.watchers.resize(size_t(bayCount));
-  server.SetInterest(&interest);
+  server.SetInterest(fleet.interest);
   server.maxConnections = clients;
-  server.keyFile = std::filesystem::path(AssetsFolder()) / "server.key";
+  server.keyFile = AssetsFolder() + "/server.key";
   server.Start("127.0.0.1", 0);
   for (int i = clients; i < ships; ++i) server.Spawn(fleet.Launch());
   shared.port = server.Port();
@@ -139,9 +126,7 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
   std::sort(busy.begin(), busy.end());
   shared.busyMedian = busy[busy.size() / 2];
   shared.busy99 = busy[busy.size() * 99 / 100];
-  long pages = 0, resident = 0;
-  std::ifstream("/proc/self/statm") >> pages >> resident;
-  shared.memory = double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+  shared.memory = double(ReadProcessFigures().workingSet) / (1 << 20);
   shared.isOver = true;
 }
 
@@ -192,13 +177,14 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
       if (!IsClientReady()) break;
       ++ready, ++shared.ready;
     }
-    if (shared.isMeasuring && !before) before = received();
+    if (!shared.isMeasuring || before) continue;
+    before = received();
+    for (auto& client : clients) {
+      WorldScope scope(client->world);
+      seen += NetClient::Current().objects.Count();
+    }
   }
   bytes += received() - before;
-  for (auto& client : clients) {
-    WorldScope scope(client->world);
-    seen += NetClient::Current().objects.Count();
-  }
 }
 }  // namespace
 
@@ -212,8 +198,8 @@ int main(int argc, char** argv) {
   }
   char folder[] = "/tmp/load_bench_XXXXXX";
   SetAssetsFolder(mkdtemp(folder));
-  std::filesystem::create_directory(std::filesystem::path(AssetsFolder()) / "templates");
-  std::ofstream(std::filesystem::path(AssetsFolder()) / "templates/ship.json")
+  std::filesystem::create_directory(AssetsFolder() + "/templates");
+  std::ofstream(AssetsFolder() + "/templates/ship.json")
       << R"({"components": [{"type": "NetIdentity"}, {"type": "BenchShip"}]})";
 
   auto& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,

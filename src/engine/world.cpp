@@ -63,8 +63,9 @@ void World::Step(double seconds) {
   RunFrameStep(FrameStep::Draw);
 }
 
-void World::Quit() {
+void World::Quit(int code) {
   if (std::exchange(quit, true)) return;
+  exitCode = code;
   WorldScope scope(*this);
   quitting();
 }

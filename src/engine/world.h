@@ -48,8 +48,11 @@ class World {
 
   Signal<> sceneLoaded, sceneUnloaded, quitting;
   Signal<bool> focusChanged, pauseChanged;
-  void Quit();  // fires `quitting` once, while network and database still work
+  // Fires `quitting` once, while network and database still work. The program then ends with
+  // this exit code.
+  void Quit(int code = 0);
   bool HasQuit() const { return quit; }
+  int ExitCode() const { return exitCode; }
 
   Object& Create(std::string name, Object* parent = nullptr);
   // Ends an object and all below it, at once as far as anybody can ask: references read as none and
@@ -149,6 +152,7 @@ class World {
   std::vector<std::shared_ptr<void>> slots;
   uint64_t lastCreation = 0;
   bool quit = false, hasScene = false;
+  int exitCode = 0;
 };
 
 // Makes a world the current one for a block.

@@ -82,7 +82,7 @@ void ENetPacketHost::Create(const ENetAddress* address) {
 
 void ENetPacketHost::Listen(const std::string& name, uint16_t port) {
   ENetAddress address{ENET_HOST_ANY, port};
-  if (enet_address_set_host_ip(&address, name.c_str()) != 0)
+  if (!name.empty() && enet_address_set_host_ip(&address, name.c_str()) != 0)
     throw std::runtime_error(Concat("\"", name, "\" is no address to listen on"));
   Create(&address);
   if (!host) {

@@ -23,9 +23,7 @@ bool InterestManager::MayObserve(const NetIdentity& identity, const Connection& 
 
 void InterestManager::Rebuild(NetIdentity& identity, ObserverSet& observers) {
   NetServer::Current().ForEachConnection([&](Connection& connection) {
-    if (!MayObserve(identity, connection) || observers.Contains(connection)) return;
-    observers.Add(connection);
-    if (!identity.IsObservedBy(connection)) identity.AnnounceObserver(connection);
+    if (MayObserve(identity, connection)) observers.Add(connection);
   });
 }
 

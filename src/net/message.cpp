@@ -8,7 +8,7 @@
 #include "engine/log.h"
 #include "net/message_handlers.h"
 
-uint32_t RegisterMessage(std::string_view name) {
+uint32_t NewMessageId(std::string_view name) {
   static std::mutex mutex;
   static std::unordered_map<uint32_t, std::string> names;
   std::lock_guard lock(mutex);

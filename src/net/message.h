@@ -9,7 +9,7 @@
 // side. Include net/record.h beside its definition.
 
 // The first byte of everything that travels.
-enum class Packet : uint8_t { Message, Spawn, Remove, Changes, Call };
+enum class PacketKind : uint8_t { Message, Spawn, Remove, Changes, Call };
 
 constexpr uint32_t MessageIdOf(std::string_view name) {
   uint32_t hash = 2166136261u;
@@ -19,17 +19,17 @@ constexpr uint32_t MessageIdOf(std::string_view name) {
 
 // Both sides tell message types apart by an id made from the name. Two types with the same id end
 // the program before it starts.
-uint32_t RegisterMessage(std::string_view name);
+uint32_t NewMessageId(std::string_view name);
 template <class M>
 struct MessageType {
-  static inline const uint32_t id = RegisterMessage(ClassNameOf<M>());
+  static inline const uint32_t id = NewMessageId(ClassNameOf<M>());
 };
 
 // The bytes stay valid until `scratch` is used again.
 template <class M>
 std::span<const uint8_t> EncodeMessage(Writer& scratch, const M& message) {
   scratch.Clear();
-  scratch.Write(Packet::Message);
+  scratch.Write(PacketKind::Message);
   scratch.WriteFixed(MessageType<M>::id);
   scratch.Write(message);
   return scratch.Bytes();

@@ -10,6 +10,13 @@ NetClient& NetClient::Current() { return *client; }
 
 NetClient::NetClient()
     : makeTransport([this] { return MakeClientTransport(knownServers); }), world(World::Current()) {
+  knownServers.get = [this](auto& server) {
+    return world.settings.GetString("ServerKey " + server);
+  };
+  knownServers.set = [this](auto& server, auto& key) {
+    world.settings.SetString("ServerKey " + server, key);
+    world.settings.Save();
+  };
   Handle<TimeNotice>(
       [this](TimeNotice& notice) { clock.AddNotice(notice.serverTime, world.time); });
   Handle<TimeAnswer>(
@@ -62,20 +69,20 @@ void NetClient::Receive() {
 void NetClient::OnMessage(std::span<const uint8_t> bytes) {
   try {
     Reader in(bytes);
-    switch (in.Read<Packet>()) {
-      case Packet::Message:
+    switch (in.Read<PacketKind>()) {
+      case PacketKind::Message:
         return handlers.Run(nullptr, true, in);
-      case Packet::Spawn:
+      case PacketKind::Spawn:
         return RunSpawn(in);
-      case Packet::Remove: {
+      case PacketKind::Remove: {
         NetIdentity* identity = objects.Find(in.Read<uint32_t>());
         if (!identity) return;
         Remove(*identity);
         return world.Destroy(&identity->GetObject());
       }
-      case Packet::Changes:
+      case PacketKind::Changes:
         return RunChanges(in);
-      case Packet::Call:
+      case PacketKind::Call:
         return RunCall(in);
       default:
         throw WireError("unknown kind");

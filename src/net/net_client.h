@@ -20,7 +20,7 @@ class NetClient {
   ~NetClient();
   static NetClient& Current();  // of the current world
 
-  KnownServers knownServers;
+  KnownServers knownServers;                                        // kept in the user's settings
   std::function<std::unique_ptr<ClientTransport>()> makeTransport;  // tests bring their own
 
   // The attempt may take ten seconds; `connected` or `disconnected` tells how it ended.

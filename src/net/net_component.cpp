@@ -40,7 +40,7 @@ void NetComponent::ComplainIfLeftOut() {
 
 void NetComponent::WriteState(Writer& out, Writer& payload) {
   payload.Clear();
-  Guard(this, "spawn payload", [&] { WriteSpawnPayload(payload); });
+  if (!Guard(this, "spawn payload", [&] { WriteSpawnPayload(payload); })) payload.Clear();
   for (NetField* field : fields) field->WriteState(out);
   out.WriteBytes(payload.Bytes());
 }
@@ -96,7 +96,7 @@ Writer* NetCall::Begin() const {
     return nullptr;
   Writer& call = identity->server ? identity->server->scratch : NetClient::Current().scratch;
   call.Clear();
-  call.Write(Packet::Call);
+  call.Write(PacketKind::Call);
   call.Write(identity->netId);
   call.Write(owner.place);
   call.Write(place);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/world.h"
 #include "net/net_client.h"
@@ -16,6 +17,8 @@ NetIdentity::~NetIdentity() {
   for (NetComponent* component : components)
     if (component) component->identity = nullptr;
 }
+
+void NetIdentity::Fields(FieldVisitor& field) { field("visionRange", visionRange); }
 
 void NetIdentity::OnCreate() {
   auto found = GetObject().GetAllBelow<NetComponent>(true);
@@ -42,16 +45,11 @@ void NetIdentity::SetGroup(const Guid& next) {
   if (!IsServerActive()) throw std::logic_error("only an active server sets a visibility group");
   if (next == group) return;
   const Guid before = std::exchange(group, next);
-  if (server) server->Interest().OnGroupChanged(*this, before);
+  if (isShown) server->Interest().OnGroupChanged(*this, before);
 }
 
 bool NetIdentity::IsObservedBy(const Connection& connection) const {
   return std::find(observers.begin(), observers.end(), &connection) != observers.end();
-}
-
-void NetIdentity::AnnounceObserver(Connection& connection) {
-  RunStep("observer joins",
-          [&](NetComponent& component) { component.OnObserverJoins(connection); });
 }
 
 void NetIdentity::RunStep(const char* name, const std::function<void(NetComponent&)>& step) {

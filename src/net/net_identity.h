@@ -25,9 +25,8 @@ class NetIdentity final : public NetComponent {
 
   const std::vector<Connection*>& Observers() const { return observers; }
   bool IsObservedBy(const Connection& connection) const;
-  // For interest managers: tells the components that this connection is about to observe them.
-  void AnnounceObserver(Connection& connection);
 
+  void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnDestroy() override;
 
@@ -45,6 +44,7 @@ class NetIdentity final : public NetComponent {
   std::vector<NetComponent*> components;  // as they travel; none where one was removed
   uint64_t changedComponents = 0;
   bool isListed = false;  // among the server's changed objects
+  bool isShown = false;   // its observers are known; before, it has none
   std::vector<Connection*> observers;
   NetServer* server = nullptr;  // while it is spawned on one
 };

@@ -49,6 +49,7 @@ void NetServer::Start(const std::string& address, uint16_t port) {
     });
     world.OnFrame(FrameStep::Send, [this] {
       if (isActive) Send();
+      closed.clear();
     });
   }
   transport->Start(address, port);
@@ -66,7 +67,7 @@ void NetServer::Stop(const std::string& reason) {
     Remove(identity);
     world.Destroy(&identity.GetObject());
   });
-  Interest().OnReset();
+  if (interest) interest->OnReset();
   transport->Stop(reason);
   isActive = false;
 }
@@ -110,15 +111,15 @@ void NetServer::OnMessage(ConnectionId id, std::span<const uint8_t> bytes) {
   if (!from || !from->IsOpen()) return;
   try {
     Reader in(bytes, true);
-    switch (in.Read<Packet>()) {
-      case Packet::Message:
+    switch (in.Read<PacketKind>()) {
+      case PacketKind::Message:
         return handlers.Run(from, from->isAuthenticated, in);
-      case Packet::Call:
+      case PacketKind::Call:
         return RunCommand(*from, in);
       default:
         throw WireError("unknown kind");
     }
-  } catch (const WireError& error) {
+  } catch (const std::exception& error) {
     if (world.time < nextComplaint) return;  // somebody may send thousands of them
     nextComplaint = world.time + 1;
     LogWarning("message from ", from->address, " dropped: ", error.what());
@@ -159,6 +160,7 @@ void NetServer::Spawn(Object& object) {
   if (!identity->IsAlive()) return;
   InterestManager& manager = Interest();
   manager.OnSpawned(*identity);
+  identity->isShown = true;
   for (auto& [id, connection] : connections)
     if (connection->IsReady() && connection->IsOpen() &&
         (identity->Owner() == connection.get() || manager.MayObserve(*identity, *connection)))
@@ -170,7 +172,8 @@ void NetServer::AddPlayer(Connection& connection, Object& object) {
   auto* identity = object.Get<NetIdentity>();
   if (!connection.IsOpen() || !identity) return;
   if (connection.Player() || identity->Owner() || identity->server)
-    return LogError("\"", object.name, "\" or its connection already has what it needs");
+    return LogError("\"", object.name, "\" cannot be the player object of connection ",
+                    connection.id, ": one of the two is taken");
   identity->owner = connection;
   connection.player = identity;
   connection.isReady = true;
@@ -197,7 +200,7 @@ void NetServer::DetachPlayer(Connection& connection) {
 
 void NetServer::Remove(NetIdentity& identity) {
   if (!identity.server) return;
-  Interest().OnRemoved(identity);
+  if (interest) interest->OnRemoved(identity);
   identity.RunStep("server stop", [](NetComponent& component) { component.OnServerStop(); });
   SendRemoval(identity, identity.observers);
   identity.observers.clear();
@@ -207,6 +210,7 @@ void NetServer::Remove(NetIdentity& identity) {
   objects.byId.erase(identity.netId);
   identity.netId = 0;
   identity.server = nullptr;
+  identity.isShown = false;
 }
 
 void NetServer::SetInterest(InterestManager* next) {
@@ -225,7 +229,7 @@ InterestManager& NetServer::Interest() {
 }
 
 void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
-  if (identity.server != this || !identity.IsAlive()) return;
+  if (!identity.isShown || !identity.IsAlive()) return;
   ObserverSet next = std::exchange(spareSet, {});
   next.connections.clear();
   if (Connection* owner = identity.Owner()) next.Add(*owner);
@@ -234,6 +238,11 @@ void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
   } catch (...) {
     return ReportException(&identity, "observer rebuild");
   }
+  // As a rule, nothing has changed.
+  if (next.connections == identity.observers && !initialForm) {
+    spareSet = std::move(next);
+    return;
+  }
   auto joiners = std::exchange(spareJoiners, {}), leavers = std::exchange(spareLeavers, {});
   joiners.clear(), leavers.clear();
   for (Connection* connection : identity.observers)
@@ -241,10 +250,14 @@ void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
   std::swap(identity.observers, next.connections);
   for (size_t i = 0; i < next.connections.size(); ++i) next.connections[i]->placeInSet = i;
   for (Connection* connection : identity.observers)
-    if (initialForm || !next.Contains(*connection)) joiners.push_back(connection);
-  SendRemoval(identity, leavers);
-  SendSpawn(identity, joiners);
+    if (!next.Contains(*connection)) joiners.push_back(connection);
   spareSet = std::move(next);
+  for (Connection* connection : joiners)
+    if (connection != identity.Owner())
+      identity.RunStep("observer joins",
+                       [&](NetComponent& component) { component.OnObserverJoins(*connection); });
+  SendRemoval(identity, leavers);
+  SendSpawn(identity, initialForm ? identity.observers : joiners);
   spareJoiners = std::move(joiners), spareLeavers = std::move(leavers);
 }
 
@@ -268,18 +281,18 @@ void NetServer::SendSpawn(NetIdentity& identity, const std::vector<Connection*>&
   const bool ownerReceives =
       owner && std::find(receivers.begin(), receivers.end(), owner) != receivers.end();
   auto encode = [&](bool forOwner) {
-    scratch.Clear();
-    scratch.Write(Packet::Spawn);
-    scratch.Write(identity.netId);
-    scratch.Write(forOwner);
-    scratch.Write(identity.GetObject().templateName);
-    scratch.Write(identity.GetObject().Position());
+    state.Clear();
+    state.Write(PacketKind::Spawn);
+    state.Write(identity.netId);
+    state.Write(forOwner);
+    state.Write(identity.GetObject().templateName);
+    state.Write(identity.GetObject().Position());
     for (NetComponent* component : identity.components)
-      scratch.WriteBlock([&] {
+      state.WriteBlock([&] {
         if (component && (forOwner || !component->syncToOwnerOnly))
-          component->WriteState(scratch, payload);
+          component->WriteState(state, payload);
       });
-    return scratch.Bytes();
+    return state.Bytes();
   };
   try {
     if (ownerReceives) transport->Send(owner->id, Channel::Reliable, encode(true));
@@ -293,7 +306,7 @@ void NetServer::SendRemoval(const NetIdentity& identity,
                             const std::vector<Connection*>& receivers) {
   if (receivers.empty()) return;
   scratch.Clear();
-  scratch.Write(Packet::Remove);
+  scratch.Write(PacketKind::Remove);
   scratch.Write(identity.netId);
   SendTo(receivers, nullptr, scratch.Bytes());
 }
@@ -311,12 +324,11 @@ void NetServer::Send() {
     sending.clear();
   }
   transport->Flush();
-  closed.clear();
 }
 
 void NetServer::SendChanges(NetIdentity& identity, double now) {
   scratch.Clear();
-  scratch.Write(Packet::Changes);
+  scratch.Write(PacketKind::Changes);
   scratch.Write(identity.netId);
   const size_t headSize = scratch.Size();
   ownerPart.Clear();
@@ -329,6 +341,10 @@ void NetServer::SendChanges(NetIdentity& identity, double now) {
       continue;
     }
     component->nextSend = world.time + component->syncInterval;
+    if (identity.observers.empty()) {
+      component->ForgetChanges();
+      continue;
+    }
     Writer& out = component->syncToOwnerOnly ? ownerPart : scratch;
     const size_t start = out.Size();
     try {

@@ -134,7 +134,8 @@ class NetServer {
   double nextSend = 0, nextComplaint = 0;
   std::vector<NetIdentity*> changedObjects, sending;
   std::vector<ConnectionId> receiverIds;
-  Writer scratch, payload, ownerPart;
+  Writer scratch, ownerPart;
+  Writer state, payload;  // of an object; its components may send messages while they write
   // Memory that observer rebuilds use again.
   ObserverSet spareSet;
   std::vector<Connection*> spareJoiners, spareLeavers;

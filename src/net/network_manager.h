@@ -28,5 +28,5 @@ class NetworkManager : public Component {
   virtual void OnConnectionClosing(Connection&) {}                // it still has its player object
   virtual void OnConnectionClosed(Connection&) {}                 // the object is gone or detached
   virtual void OnServerStop() {}                                  // all connections are still there
-  virtual void OnQuit();  // stops the server, leaves a server
+  virtual void OnQuit();                                          // stops the server or disconnects
 };

@@ -35,10 +35,11 @@ class DatabaseManager : public Component {
   const std::string& ConnectionString() const { return connectionString; }
 
   // Runs `work` on another thread, where it may wait for the database, and hands its result to
-  // `deliver` on the main thread. Work holds copies, never objects, and doesn't throw.
+  // `deliver` on the main thread. Work holds copies, never objects, and doesn't throw. A pool of
+  // one thread does it in the order asked for.
   template <class Work, class Deliver>
-  void InBackground(Work work, Deliver deliver) {
-    Workers().Run([mainThread = mainThread, work = std::move(work), deliver = std::move(deliver)] {
+  void InBackground(Work work, Deliver deliver, WorkerPool& pool = Workers()) {
+    pool.Run([mainThread = mainThread, work = std::move(work), deliver = std::move(deliver)] {
       mainThread->Push([deliver, result = work()]() mutable { deliver(std::move(result)); });
     });
   }

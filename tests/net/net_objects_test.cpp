@@ -8,7 +8,8 @@ struct Hull : NetComponent {
   Synced<Vec3> place{this};
   Synced<std::string> flag{this, "none", &Hull::OnFlagChanged};
   Command<int> CmdRepair{this, &Hull::ServerRepair};
-  Command<> CmdHail{this, &Hull::ServerHail, NetCall::AnyClient};
+  Command<Ref<NetIdentity>> CmdHail{this, &Hull::ServerHail, NetCall::AnyClient};
+  ToObservers<int> RpcSpray{this, &Hull::ShowSpray, Channel::Unreliable};
   ToObservers<int, std::string> RpcSunk{this, &Hull::ShowSunk};
   ToClient<float> TargetCooldown{this, &Hull::SetCooldown};
 
@@ -35,7 +36,11 @@ struct Hull : NetComponent {
     if (flag == "burning") throw std::runtime_error("fire");
   }
   void ServerRepair(int amount) { hp += amount; }
-  void ServerHail(Connection& sender) { hailedBy = sender.id; }
+  void ServerHail(Connection& sender, Ref<NetIdentity> other) {
+    hailedBy = sender.id;
+    hailedFrom = other;
+  }
+  void ShowSpray(int height) { spray = height; }
   void ShowSunk(int depth, const std::string& by) {
     events += "sunk" + std::to_string(depth) + by + " ";
   }
@@ -44,6 +49,8 @@ struct Hull : NetComponent {
   std::string events, crew;
   float cooldown = 0;
   ConnectionId hailedBy = 0;
+  Ref<NetIdentity> hailedFrom;
+  int spray = 0;
   int observersAnnounced = 0;
   static inline PerWorld<int> stops;
 };
@@ -63,7 +70,10 @@ struct Hold : NetComponent {
   }
 };
 struct Deck : NetComponent {
-  Synced<int> guns{this};
+  Synced<int> guns{this, 0, &Deck::OnGunsChanged};
+  int changes = 0;
+  void OnCreate() override { syncInterval = 0.5; }
+  void OnGunsChanged(const int&, const int&) { ++changes; }
 };
 const Registered<Hull> hull;
 const Registered<Hold> hold;
@@ -140,10 +150,11 @@ TEST_P(SeaTest, ThreeClientsShareShips) {
   for (int amount = 5; World * client : clients) {
     WorldScope scope(*client);
     At<Hull>(*client, first)->CmdRepair(std::exchange(amount, 1000));
-    if (client == clients[1]) At<Hull>(*client, first)->CmdHail();
+    if (client == clients[1]) At<Hull>(*client, first)->CmdHail(*LocalPlayer());
   }
   EXPECT_TRUE(sea.Until([&] { return ship->hp == 95 && ship->hailedBy; }));
   EXPECT_EQ(ship->hailedBy, sea.ConnectionOf(*clients[1]).id);
+  EXPECT_EQ(ship->hailedFrom, sea.ConnectionOf(*clients[1]).Player());
   ship->RpcSunk(9, "gale");
   ship->TargetCooldown(1.5f);
   ship->TargetCooldown.To(sea.ConnectionOf(*clients[2]), 2.5f);
@@ -163,6 +174,7 @@ TEST_P(SeaTest, ThreeClientsShareShips) {
   EXPECT_NEAR(SharedSea::Client(late).clock.Difference() + late.time, sea.server.time, 0.1);
 
   // Who leaves takes the own ship along.
+  ASSERT_TRUE(all([](World& c) { return SharedSea::Client(c).objects.Count() == 5; }));
   SharedSea::Client(*clients[0]).Disconnect();
   EXPECT_TRUE(sea.Until([&] { return !At<Hull>(late, first); }));
   EXPECT_EQ(SharedSea::Client(*clients[0]).objects.Count(), 0u);
@@ -198,9 +210,8 @@ TEST(NetObjects, WhatIsIssuedInOneFrameArrivesInOrder) {
 struct Lookout : InterestManager {
   std::vector<Connection*> seeing;
   bool MayObserve(const NetIdentity&, const Connection&) override { return false; }
-  void Rebuild(NetIdentity& identity, ObserverSet& observers) override {
+  void Rebuild(NetIdentity&, ObserverSet& observers) override {
     for (Connection* connection : seeing) {
-      if (!identity.IsObservedBy(*connection)) identity.AnnounceObserver(*connection);
       observers.Add(*connection);
       observers.Add(*connection);
     }
@@ -244,6 +255,25 @@ TEST(NetObjects, ObserversComeAndGoAndGetTheStateAnewInPlace) {
   sea.Server().RebuildObservers(identity);
   EXPECT_TRUE(sea.Until([&] { return !At<Hull>(far, netId); }));
   EXPECT_TRUE(At<Hull>(near, netId));
+}
+
+TEST(NetObjects, ChangesKeepTheirInterval) {
+  SharedSea sea;
+  sea.StartServer();
+  World& client = sea.Join();
+  ASSERT_TRUE(sea.Until([&] { return SharedSea::Client(client).IsReady(); }));
+  auto* own = SharedSea::Client(client).LocalPlayer()->Get<Hull>();
+  auto* ship = sea.ConnectionOf(client).Player()->Get<Hull>();
+  auto* deck = ship->GetObject().GetBelow<Deck>();
+  for (int i = 1; i <= 90; ++i) {
+    deck->guns = i;
+    ship->RpcSpray(i);
+    sea.Step();
+  }
+  sea.StepFor(0.6);
+  EXPECT_EQ(own->spray, 90);
+  EXPECT_EQ(own->GetObject().GetBelow<Deck>()->guns, 90);
+  EXPECT_LE(own->GetObject().GetBelow<Deck>()->changes, 5);
 }
 
 TEST(NetObjects, DetachedPlayersOutliveTheirConnection) {
@@ -319,7 +349,7 @@ TEST(NetObjects, ForgedAndBrokenMessagesAreDropped) {
   Writer out;
   auto command = [&](uint32_t netId, uint8_t component, uint8_t call) -> Writer& {
     out.Clear();
-    out.Write(Packet::Call);
+    out.Write(PacketKind::Call);
     out.Write(netId);
     out.Write(component);
     out.Write(call);

@@ -9,8 +9,8 @@
 #include <random>
 #include <thread>
 
-#include "engine/resources.h"
 #include "engine/log.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 #include "net/memory_network.h"
 #include "net/net_call.h"
