@@ -305,7 +305,6 @@ def shallows(ground, width, height, pivot, scale):
 
 def render(name, island):
     studio.clear()
-    studio.water()
     ground = Ground(island)
     ground.build()
     taken = settle(ground, island.built)
@@ -330,10 +329,8 @@ def render(name, island):
     width, height = int(2 * left_right * scale), int((bottom + top) * scale)
     pivot = (0.5, bottom / (bottom + top))
     land = studio.photograph(width, height, pivot, samples=10, zoom=scale / 100)
-    pixels = np.asarray(land, np.float32).copy()
-    pixels[..., 3] *= np.where((pixels[..., :3].max(axis=2) < 24) & (pixels[..., 3] < 250), 0.55, 1)
     picture = shallows(ground, width, height, pivot, scale)
-    picture.alpha_composite(Image.fromarray(pixels.astype(np.uint8), "RGBA"))
+    picture.alpha_composite(land)
     middle = (bottom + top) / 2 - bottom
     outline = [[round(r * math.cos(a), 3), round(r * math.sin(a) / 2 - middle, 3)] for r, a in zip(shore.tolist(), angles.tolist())]
     prints.save("World/" + name, picture, 256, pixelsPerUnit=scale, pivot=[0.5, 0.5], outline=outline)
@@ -342,7 +339,6 @@ def render(name, island):
 def quest_giver():
     """A harbour hut with a flag, on its own little pier."""
     studio.clear()
-    studio.water()
     hut((0.42, 0.10, 0.05), 1.7).matrix_world = Matrix.Translation((0, 0.1, 0.14)) @ Matrix.Rotation(0.35, 4, "Z")
     yard, wood = Shape("yard"), paint("plank", (0.34, 0.20, 0.10), grain=0.4)
     for i in range(13):

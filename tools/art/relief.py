@@ -85,9 +85,9 @@ def shadow(mask, blur, strength, offset=(0, 0)):
     return picture
 
 
-def sunken(picture, mask, blur, strength):
+def sunken(picture, mask, blur, strength, tone=(9, 5, 3)):
     """Darkens a surface toward the edges of `mask`, as if it lay deeper, and cuts it out."""
     edge = mask.filter(ImageFilter.GaussianBlur(blur)).point(lambda a: int(255 * min(1, max(0, (a / 255 - 0.5) * 2)) ** strength))
-    dark = Image.composite(picture, Image.new("RGBA", picture.size, (9, 5, 3, 255)), edge)
+    dark = Image.composite(picture, Image.new("RGBA", picture.size, (*tone, 255)), edge)
     dark.putalpha(mask)
     return dark

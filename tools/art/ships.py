@@ -353,20 +353,18 @@ def foam(ship):
 def photograph(ship, state, heading, second=False, size=FRAME, samples=20):
     """One frame: the ship on the water, its waterline at the pivot."""
     studio.clear()
-    studio.water()
     hull = Shipyard(ship, state, BRACES.get(heading, 0), int(second)).build()
     turn = Matrix.Rotation(math.radians(HEADINGS[heading]), 4, "Z")
     roll = Matrix.Rotation(math.radians(9 if state == "damaged" else 2.0 * second), 4, "X")
     hull.matrix_world = turn @ Matrix.Translation((0, 0, -0.03 if state == "damaged" else 0)) @ roll
-    foam(ship).matrix_world = turn
+    water = foam(ship)
+    water.matrix_world, water["flat"] = turn, True
     return finished(studio.photograph(size, size, PIVOT, samples, zoom=size / FRAME), ship.clear)
 
 
 def finished(picture, clear=1.0):
-    """Makes shadows lighter, lets them end softly at the frame, and thins out ghosts toward the water."""
+    """Lets long shadows end softly at the frame, and thins out ghosts toward the water."""
     pixels = np.asarray(picture, np.float32).copy()
-    shadow = (pixels[..., :3].max(axis=2) < 24) & (pixels[..., 3] < 250)
-    pixels[..., 3] *= np.where(shadow, 0.62, 1)
     across = np.arange(picture.width)
     pixels[..., 3] *= np.clip(np.minimum(across, across[::-1]) / (0.06 * picture.width), 0, 1)
     if clear < 1:

@@ -12,9 +12,11 @@ import bmesh
 import bpy
 import numpy as np
 from mathutils import Matrix, Vector
+from PIL import Image, ImageDraw, ImageFilter
 
 PIXELS_PER_UNIT = 100
 SUPERSAMPLING = 2
+SUN = (-0.75, -0.62, 1.25)
 
 
 def clear():
@@ -41,7 +43,7 @@ def clear():
     sky.node_tree.nodes["Background"].inputs[0].default_value = (0.50, 0.66, 0.95, 1)
     sky.node_tree.nodes["Background"].inputs[1].default_value = 0.55
     scene.world = sky
-    sun((-0.75, -0.62, 1.25), 3.9, (1.0, 0.88, 0.70))
+    sun(SUN, 3.9, (1.0, 0.88, 0.70))
 
 
 def sun(towards, strength, colour, softness=18):
@@ -53,15 +55,34 @@ def sun(towards, strength, colour, softness=18):
     return lamp
 
 
-def water():
-    """The surface that catches shadows and is otherwise invisible."""
-    plane = Shape("water")
-    plane.quad([(-30, -30, 0), (30, -30, 0), (30, 30, 0), (-30, 30, 0)], paint("water", (1, 1, 1)))
-    plane.build().is_shadow_catcher = True
+def shadows(width, height, pivot, scale, strength=0.52):
+    """What all things in the studio throw on the water: crisp near it, soft from high up. Far cheaper than rendering it."""
+    layers = [(0.35, 0.012, Image.new("L", (width, height))), (1e9, 0.055, Image.new("L", (width, height)))]
+    for thing in bpy.context.scene.objects:
+        if thing.type != "MESH" or thing.get("flat"):
+            continue
+        mesh = thing.data
+        corners = np.empty(3 * len(mesh.vertices), np.float32)
+        mesh.vertices.foreach_get("co", corners)
+        place = np.array(thing.matrix_world)
+        x, y, z = place[:3, :3] @ corners.reshape(-1, 3).T + place[:3, 3:]
+        points = np.stack([width * pivot[0] + (x - z * SUN[0] / SUN[2]) * scale,
+                           height * (1 - pivot[1]) - (y - z * SUN[1] / SUN[2]) * scale / 2], 1)
+        pens = [(limit, ImageDraw.Draw(mask)) for limit, _, mask in layers]
+        for polygon in mesh.polygons:
+            ring = list(polygon.vertices)
+            pen = next(pen for limit, pen in pens if z[ring[0]] < limit)
+            pen.polygon([tuple(p) for p in points[ring]], fill=255)
+    masks = [np.asarray(mask.filter(ImageFilter.GaussianBlur(blur * scale)), np.float32) for _, blur, mask in layers]
+    picture = Image.new("RGBA", (width, height), (4, 14, 26, 0))
+    picture.putalpha(Image.fromarray((np.maximum(masks[0], masks[1] * 0.8) * strength).astype(np.uint8)))
+    return picture
 
 
-def photograph(width, height, pivot=(0.5, 0.5), samples=16, elevation=30, zoom=1.0, exposure=1.0):
-    """Takes a picture of `width` x `height` pixels with the world's origin at `pivot` (from the bottom left)."""
+def photograph(width, height, pivot=(0.5, 0.5), samples=16, elevation=30, zoom=1.0, shaded=True):
+    """Takes a picture of `width` x `height` pixels with the world's origin at `pivot` (from the bottom left).
+
+    If `shaded`, things throw shadows on the water, which is invisible itself."""
     scene = bpy.context.scene
     camera = bpy.data.objects.get("camera")
     if not camera:
@@ -87,14 +108,18 @@ def photograph(width, height, pivot=(0.5, 0.5), samples=16, elevation=30, zoom=1
         shot.pixels.foreach_get(light)
         bpy.data.images.remove(shot)
     light = light.reshape(height, SUPERSAMPLING, width, SUPERSAMPLING, 4).mean(axis=(1, 3))[::-1]
-    return develop(light, exposure)
+    picture = develop(light)
+    if shaded:
+        ground = shadows(width, height, pivot, PIXELS_PER_UNIT * zoom)
+        ground.alpha_composite(picture)
+        return ground
+    return picture
 
 
-def develop(light, exposure=1.0):
+def develop(light):
     """Turns linear light with premultiplied alpha into a picture with a soft shoulder and lively colours."""
-    from PIL import Image
     alpha = np.clip(light[..., 3:], 0, 1)
-    colour = np.clip(light[..., :3] / np.maximum(alpha, 1e-4), 0, 20) * exposure
+    colour = np.clip(light[..., :3] / np.maximum(alpha, 1e-4), 0, 20)
     grey = colour.mean(axis=2, keepdims=True)
     colour = np.clip(grey + (colour - grey) * 1.08, 0, None)
     colour = np.where(colour < 0.6, colour, 0.6 + 0.4 * (1 - np.exp(-(colour - 0.6) / 0.4)))

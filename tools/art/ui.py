@@ -3,11 +3,9 @@
 All pieces are drawn at twice their size and stretch between their borders.
 """
 
-from PIL import Image, ImageDraw, ImageEnhance, ImageFilter
+from PIL import Image, ImageDraw, ImageFilter
 
-import emblems
 import prints
-import relief
 from relief import BRASS, IRON, RUBY, cast, rounded, shadow, sunken, wood
 
 
@@ -20,15 +18,15 @@ def finish(name, picture, border=None, colours=0):
         prints.save("UI/" + name, half, colours)
 
 
-def framed(size, rim, radius, surface, depth, metal=BRASS, inset=0, bevel=None):
+def framed(size, rim, radius, surface, depth, metal=BRASS, tone=(9, 5, 3)):
     """A surface let into a metal frame."""
-    box = (inset, inset, size[0] - 1 - inset, size[1] - 1 - inset)
+    box = (0, 0, size[0] - 1, size[1] - 1)
     inner = (box[0] + rim, box[1] + rim, box[2] - rim, box[3] - rim)
     whole = rounded(size, box, radius)
     hole = rounded(size, tuple(v + d for v, d in zip(inner, (-2, -2, 2, 2))), max(2, radius - rim))
-    picture = sunken(surface.resize(size), hole, depth, 0.8)
+    picture = sunken(surface.resize(size), hole, depth, 0.8, tone)
     ring = rounded(size, box, radius, inner, max(1, radius - rim))
-    picture.alpha_composite(cast(ring, metal, bevel or max(2, rim // 2)))
+    picture.alpha_composite(cast(ring, metal, max(2, rim // 2)))
     picture.putalpha(Image.composite(picture.getchannel("A"), Image.new("L", size), whole))
     return picture
 
@@ -95,12 +93,14 @@ def close():
 
 
 def small_pieces():
-    dark = wood((256, 256), (20, 12, 9), (40, 25, 17), seed=3)
     finish("panel", framed((384, 384), 6, 14, wood((384, 384), (26, 16, 11), (47, 30, 20)), 14), 20)
     finish("input", framed((256, 80), 5, 12, Image.new("RGBA", (256, 80), (30, 21, 17, 255)), 8), 14)
     finish("slot", framed((160, 160), 7, 16, Image.new("RGBA", (160, 160), (38, 27, 21, 255)), 20), 14)
     finish("bar", framed((256, 56), 7, 27, Image.new("RGBA", (256, 56), (22, 15, 13, 255)), 6), 13)
     finish("checkbox", framed((64, 64), 6, 12, Image.new("RGBA", (64, 64), (32, 22, 17, 255)), 8))
+
+    paper = wood((384, 384), (196, 164, 112), (232, 206, 156), seed=31).filter(ImageFilter.GaussianBlur(5))
+    finish("parchment", framed((384, 384), 3, 10, paper, 26, ((0, (92, 58, 28)), (1, (150, 104, 56))), (148, 104, 58)), 24)
 
     fill = Image.linear_gradient("L").resize((192, 40)).point(lambda v: 255 - abs(v - 70) // 2 if v > 30 else 205 + v)
     white = Image.merge("RGBA", (fill, fill, fill, rounded((192, 40), (0, 0, 191, 39), 18)))
