@@ -22,10 +22,10 @@ SIZE = 128
 
 
 def metal(name, colour, rough=0.28, **more):
-    return paint(name, colour, **{**dict(rough=rough, metal=0.85, grain=0.10, glow=0.05, occlusion=0.35), **more})
+    return paint(name, colour, **{**dict(rough=rough, metal=0.60, grain=0.10, glow=0.06, occlusion=0.30), **more})
 
 
-def gold(): return metal("gold", (0.95, 0.56, 0.13), glow=0.10)
+def gold(): return metal("gold", (1.0, 0.50, 0.085), glow=0.16)
 def iron(): return metal("iron", (0.13, 0.14, 0.16), 0.35)
 def steel(): return metal("steel", (0.58, 0.63, 0.70))
 def wood(): return paint("wood", (0.26, 0.11, 0.04), grain=0.4, grain_size=(2, 14, 14))
@@ -33,7 +33,7 @@ def pale_wood(): return paint("pale", (0.50, 0.28, 0.11), grain=0.35, grain_size
 def leather(): return paint("leather", (0.12, 0.05, 0.025), grain=0.35)
 def parchment(): return paint("parchment", (0.80, 0.62, 0.36), grain=0.14, occlusion=0.4)
 def red(): return paint("red", (0.50, 0.025, 0.02), rough=0.55)
-def blue(): return paint("blue", (0.03, 0.12, 0.36), rough=0.55)
+def blue(): return paint("blue", (0.03, 0.12, 0.36), rough=0.55, occlusion=0)
 def skin(): return paint("skin", (0.66, 0.34, 0.19), grain=0.05)
 def dark(): return paint("dark", (0.02, 0.015, 0.015))
 
@@ -72,12 +72,16 @@ def cannon(shape, body=iron, rings=gold, size=1.0, firing=False):
     shape.ball(axis(-0.06), 0.06, rings(), steps=7)
     if firing:
         x, y, z = axis(1.0)
-        for i, (far, r, m) in enumerate(((0.10, 0.13, 1), (0.24, 0.17, 0), (0.36, 0.12, 0), (0.24, 0.12, 1))):
-            shape.ball((x + far, 0.05 * (i % 2), z + 0.02 * i), r, (paint("flame", (1, 0.24, 0.02), glow=1.2), paint("ember", (1, 0.66, 0.13), glow=1.8))[m], steps=8)
+        hot, bright = paint("flame", (1, 0.24, 0.02), glow=1.2, occlusion=0), paint("ember", (1, 0.66, 0.13), glow=1.8, occlusion=0)
+        for i in range(9):
+            spread = 0.30 * math.sin(2 * math.pi * i / 8) * (i < 8), 0.30 * math.cos(2 * math.pi * i / 8) * (i < 8)
+            shape.tube((x, 0, z), (x + 0.46 - 0.22 * (i < 8), spread[0], z + spread[1]), 0.10, hot, 0.005, 8)
+        shape.ball((x + 0.05, 0, z), 0.14, bright, (1.3, 1, 1), 9)
 
 
 def shot(shape, kind="solid"):
-    shape.ball((0, 0, 0), 0.5, iron(), steps=20)
+    if kind != "flare":
+        shape.ball((0, 0, 0), 0.5, iron(), steps=20)
     if kind == "hollow":
         shape.tube((0.12, -0.30, 0.30), (0.16, -0.40, 0.40), 0.13, gold(), sides=20)
         shape.tube((0.12, -0.32, 0.32), (0.164, -0.41, 0.41), 0.09, dark(), sides=20)
@@ -85,10 +89,9 @@ def shot(shape, kind="solid"):
         shape.tube((0.1, 0, 0.44), (0.14, 0, 0.60), 0.11, gold(), sides=16)
         shape.tube((0.14, 0, 0.58), (0.28, 0, 0.76), 0.03, pale_wood(), sides=8)
         flames(shape, (0.29, 0, 0.70), 0.30)
-        shape.tube((-0.505, -0.08, 0), (0.505, -0.08, 0), 0.505, red(), 0.505, 4) if False else None
     if kind == "flare":
-        flames(shape, (0, -0.05, 0.12), 0.85)
-        shape.ball((0, -0.03, 0), 0.44, paint("hot", (1, 0.20, 0.03), glow=0.55, grain=0.7, grain_size=(4, 4, 4)), steps=14)
+        flames(shape, (0, 0.10, -0.05), 1.15)
+        shape.ball((0, 0, 0), 0.42, paint("hot", (0.9, 0.10, 0.01), glow=0.35, grain=0.7, grain_size=(4, 4, 4)), steps=14)
     if kind == "repair":
         for yaw in (0, 90):
             turned_to(shape, yaw + 30)
@@ -112,15 +115,15 @@ def hammer(shape, plank=True):
 
 def harpoon(shape, head=iron, shaft=wood):
     turned_to(shape, 0, -20, 45)
-    shape.tube((0, 0, -0.75), (0, 0, 0.40), 0.045, shaft(), sides=12)
+    shape.tube((0, 0, -0.75), (0, 0, 0.40), 0.075, shaft(), sides=12)
     for z in (-0.5, 0.10, 0.28):
-        shape.tube((0, 0, z), (0, 0, z + 0.05), 0.065, gold(), sides=12)
-    shape.tube((0, 0, 0.36), (0, 0, 0.84), 0.075, head(), 0.004, 8)
+        shape.tube((0, 0, z), (0, 0, z + 0.06), 0.10, gold(), sides=12)
+    shape.tube((0, 0, 0.36), (0, 0, 0.84), 0.115, head(), 0.004, 8)
     for side in (-1, 1):
-        shape.quad([(0, -0.02, 0.62), (side * 0.19, -0.02, 0.36), (side * 0.05, -0.02, 0.42)], head())
-        shape.quad([(0, 0.02, 0.62), (side * 0.19, 0.02, 0.36), (side * 0.05, 0.02, 0.42)], head())
+        shape.quad([(0, -0.02, 0.62), (side * 0.27, -0.02, 0.36), (side * 0.05, -0.02, 0.42)], head())
+        shape.quad([(0, 0.02, 0.62), (side * 0.27, 0.02, 0.36), (side * 0.05, 0.02, 0.42)], head())
     for i in range(5):
-        shape.tube((-0.08, 0, -0.40 + 0.05 * i), (0.08, 0, -0.38 + 0.05 * i), 0.035, parchment(), sides=8)
+        shape.tube((-0.10, -0.02, -0.40 + 0.06 * i), (0.10, -0.02, -0.37 + 0.06 * i), 0.045, parchment(), sides=8)
 
 
 def rocket(shape, body=red, tip=gold, fire=True):
@@ -187,11 +190,11 @@ def tricorne(shape, trim=gold, z=0.0, size=1.0, crown=leather):
     shape.sheet(rows, crown(), closed=True)
     for a, b in zip(rows[-1], rows[-1][1:] + rows[-1][:1]):
         shape.tube(a, b, 0.022 * size, trim(), sides=6)
-    shape.ball((0, 0, z), 0.33 * size, crown(), (1, 1, 1.0), 14)
+    shape.turned([(0.33 * size * math.cos(a), z + 0.34 * size * math.sin(a)) for a in np.linspace(0, math.pi / 2, 9)], crown(), 30)
     shape.turned([(0.335 * size, z + 0.0), (0.345 * size, z + 0.09 * size), (0.32 * size, z + 0.10 * size)], red(), 30)
 
 
-def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat=True):
+def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat=True, scarf=red):
     hair = paint("beard", beard, grain=0.5, grain_size=(12, 4, 3))
     shape.ball((0, 0, -0.62), 0.46, coat(), (1.15, 0.75, 0.75), 12)
     for side in (-1, 1):
@@ -206,8 +209,8 @@ def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat
     if hat:
         tricorne(shape, trim, 0.10, 1.0)
     else:
-        shape.ball((0, 0, 0.04), 0.34, red(), (1, 1, 0.85), 14)
-        shape.ball((0.33, 0.05, 0.0), 0.07, red(), steps=7)
+        shape.ball((0, 0, 0.04), 0.34, scarf(), (1, 1, 0.85), 14)
+        shape.ball((0.33, 0.05, 0.0), 0.07, scarf(), steps=7)
 
 
 def dagger(shape):
@@ -546,7 +549,7 @@ def toggle(shape):
 ICONS = {
     ("UI/menu_market",): (scales,), ("UI/menu_ship",): (little_ship,), ("UI/menu_crew",): (tricorne,), ("UI/menu_guild",): (shield,),
     ("UI/menu_trophy",): (cup,), ("UI/menu_chat",): (bubble,), ("UI/menu_log",): (book,), ("UI/menu_spy",): (spyglass,),
-    ("UI/menu_settings",): (wheel,), ("UI/menu_quests",): (scroll,), ("UI/menu_map",): (chart,), ("UI/menu_points",): (star,),
+    ("UI/menu_settings",): (wheel,), ("UI/menu_quests",): (scroll,), ("UI/menu_map",): (chart,), ("UI/menu_points",): (star, (0, 0, 0), 0.62, None, 8),
     ("UI/focus",): (compass,), ("UI/fire", "imazheperui/kanongati1"): (cannon, iron, gold, 1.0, True), ("UI/stop",): (stop,),
     ("UI/capture",): (grapnel,), ("UI/repair", "imazheperui/riparimi1", "ShipIcons/repairanija"): (hammer,), ("UI/toggle",): (toggle,),
     ("CannonIcons/cannon_small", "ShipIcons/cannonanija"): (cannon, iron, iron, 0.9), ("CannonIcons/cannon_medium",): (cannon, gold, steel, 1.05),
@@ -559,8 +562,8 @@ ICONS = {
     ("pirat/pirate",): (face, iron, blue, True, (0.10, 0.04, 0.02), False), ("pirat/pirate_level2",): (face, gold, red),
     ("pirat/dagger",): (dagger,), ("pirat/chainmail",): (vest,), ("pirat/flintlock",): (flintlock,),
     ("equipment/equipment",): (chest,), ("equipment/gunpowder", "equipment/gunpowdericon"): (keg,), ("equipment/armor", "equipment/armoricon"): (vest, False),
-    ("tropicalmap/tropicalitem",): (ticket,), ("tropicalmap/tropicalcount",): (shield, "skull", lambda: paint("jungle", (0.03, 0.22, 0.12))),
-    ("gunner",): (face, steel, leather, False, (0.32, 0.10, 0.02), False), ("premium",): (crown,), ("infinit",): (endless,),
+    ("tropicalmap/tropicalitem",): (ticket,), ("tropicalmap/tropicalcount",): (shield, "skull", lambda: paint("jungle", (0.03, 0.22, 0.12), occlusion=0)),
+    ("gunner",): (face, steel, leather, False, (0.32, 0.10, 0.02), False, iron), ("premium",): (crown,), ("infinit",): (endless,),
     ("quest/goldiconquest", "UIIcons/gold"): (coins,), ("quest/expiconquest",): (star,), ("quest/pearlsiconquest", "UIIcons/pearl"): (pearl,),
     ("quest/levelupiconquest",): (arrow,),
 }
@@ -572,7 +575,7 @@ def icon(thing, *version):
     thing(shape, *version)
     if shape.faces:
         shape.build()
-    raw = studio.photograph(288, 288, (0.5, 0.48), 24, elevation=24, zoom=1.5, shaded=False)
+    raw = studio.photograph(288, 288, (0.5, 0.48), 16, elevation=24, zoom=1.5, shaded=False)
     return framed(raw)
 
 

@@ -303,9 +303,9 @@ def shallows(ground, width, height, pivot, scale):
     return Image.fromarray(np.dstack([colour, alpha * 255]).astype(np.uint8), "RGBA")
 
 
-def render(name, island):
-    studio.clear()
-    ground = Ground(island)
+def furnish(ground):
+    """Builds the land and everything that stands on it."""
+    island = ground.island
     ground.build()
     taken = settle(ground, island.built)
     free = lambda x, y: all(math.hypot(x - a, y - b) > r for a, b, r in taken)
@@ -319,12 +319,17 @@ def render(name, island):
         lava.turned([(0.28, 0), (0, 0)], paint("lava", (1, 0.22, 0.02), glow=3, grain=0.6), 16, (0.1, 0.3 * island.radius, island.hills * 0.80))
         lava.build()
 
+
+def render(name, island):
+    studio.clear()
+    ground = Ground(island)
+    furnish(ground)
     angles = np.linspace(0, 2 * math.pi, 28, endpoint=False)
     shore = ground.shore(angles)
     scale = island.pixels_per_unit
     margin = island.radius * 0.30
     left_right = np.abs(shore * np.cos(angles)).max() + margin
-    bottom = (-shore * np.sin(angles)).max() / 2 + margin / 2
+    bottom = (-shore * np.sin(angles)).max() / 2 + margin / 2 + 0.2 * ("pier" in island.built)
     top = max((ground.y / 2 + ground.z * 0.866)[ground.inland > 0].max() + 0.9, (shore * np.sin(angles)).max() / 2 + margin / 2)
     width, height = int(2 * left_right * scale), int((bottom + top) * scale)
     pivot = (0.5, bottom / (bottom + top))

@@ -266,7 +266,8 @@ class Shipyard:
         tip = (bow + 0.17, 0, rise + 0.11)
         model.tube((bow - 0.12, 0, rise - 0.03), tip, 0.019, self.spar, 0.009)
         fore_x, fore_height = (ship.masts[-1][0] - 0.5) * ship.length, ship.masts[-1][1]
-        model.tube(tip, (fore_x, 0, fore_height * 0.95), 0.0045, self.dark, sides=4)
+        if self.state != "damaged":
+            model.tube(tip, (fore_x, 0, fore_height * 0.95), 0.0045, self.dark, sides=4)
         sway = 0.07 * (1 if self.brace <= 0 else -1)
         if self.state != "lowered":
             self._triangle((bow + 0.14, 0, rise + 0.14), (fore_x + 0.16, 0, fore_height * 0.66), (fore_x + 0.26, sway, rise + 0.08), sway)
@@ -312,16 +313,13 @@ class Shipyard:
             self.model.tube((x, y, z + 0.06), (x + 0.20, y + side * 0.10, z + 0.20), 0.035, bone, 0.003, 7)
 
     def _fire(self):
-        flame, ember = paint("flame", (1.0, 0.30, 0.03), glow=2.2), paint("ember", (1.0, 0.65, 0.12), glow=3)
-        smoke = paint("smoke", (0.05, 0.045, 0.05), alpha=0.30, occlusion=0)
+        flame, ember = paint("flame", (1.0, 0.30, 0.03), glow=1.1, occlusion=0), paint("ember", (1.0, 0.62, 0.12), glow=1.5, occlusion=0)
         for x, y, size in ((-0.30, 0.05, 1.0), (0.10, -0.08, 1.2), (0.30, 0.06, 0.8)):
             x, z = x * self.ship.length, self.ship.side
             lick = 0.02 * self.flutter
             self.model.tube((x, y, z), (x - 0.03 - lick, y, z + 0.17 * size), 0.045 * size, flame, 0.003, 7)
             self.model.tube((x + 0.035, y, z), (x + 0.04 + lick, y, z + 0.10 * size), 0.030 * size, flame, 0.002, 6)
             self.model.tube((x, y - 0.02, z), (x - 0.01, y - 0.02, z + 0.09 * size), 0.030 * size, ember, 0.002, 6)
-            for i in range(5):
-                self.model.ball((x - 0.05 * i, y + 0.01 * i, z + 0.2 * size + 0.08 * i), (0.035 + 0.014 * i) * size, smoke, steps=7)
 
     def _triangle(self, tack, head, clew, belly):
         tack, head, clew = (np.array(p) for p in (tack, head, clew))

@@ -97,6 +97,17 @@ def photograph(width, height, pivot=(0.5, 0.5), samples=16, elevation=30, zoom=1
     angle = math.radians(elevation)
     camera.location = (0, -100 * math.cos(angle), 100 * math.sin(angle))
     camera.rotation_euler = (math.pi / 2 - angle, 0, 0)
+    picture = develop(expose(width, height, samples))
+    if shaded:
+        ground = shadows(width, height, pivot, PIXELS_PER_UNIT * zoom)
+        ground.alpha_composite(picture)
+        return ground
+    return picture
+
+
+def expose(width, height, samples):
+    """Renders what the camera sees, as linear light with premultiplied alpha."""
+    scene = bpy.context.scene
     scene.cycles.samples = samples
     scene.render.resolution_x = width * SUPERSAMPLING
     scene.render.resolution_y = height * SUPERSAMPLING
@@ -107,13 +118,7 @@ def photograph(width, height, pivot=(0.5, 0.5), samples=16, elevation=30, zoom=1
         light = np.empty(len(shot.pixels), np.float32)
         shot.pixels.foreach_get(light)
         bpy.data.images.remove(shot)
-    light = light.reshape(height, SUPERSAMPLING, width, SUPERSAMPLING, 4).mean(axis=(1, 3))[::-1]
-    picture = develop(light)
-    if shaded:
-        ground = shadows(width, height, pivot, PIXELS_PER_UNIT * zoom)
-        ground.alpha_composite(picture)
-        return ground
-    return picture
+    return light.reshape(height, SUPERSAMPLING, width, SUPERSAMPLING, 4).mean(axis=(1, 3))[::-1]
 
 
 def develop(light):
