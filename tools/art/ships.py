@@ -357,16 +357,14 @@ def photograph(ship, state, heading, second=False, size=FRAME, samples=20):
     hull.matrix_world = turn @ Matrix.Translation((0, 0, -0.03 if state == "damaged" else 0)) @ roll
     water = foam(ship)
     water.matrix_world, water["flat"] = turn, True
-    return finished(studio.photograph(size, size, PIVOT, samples, zoom=size / FRAME), ship.clear)
+    picture = studio.photograph(size, size, PIVOT, samples, zoom=size / FRAME)
+    return thinned(picture, ship.clear) if ship.clear < 1 else picture
 
 
-def finished(picture, clear=1.0):
-    """Lets long shadows end softly at the frame, and thins out ghosts toward the water."""
+def thinned(picture, clear):
+    """Lets the sea show through a ghost, most near the water."""
     pixels = np.asarray(picture, np.float32).copy()
-    across = np.arange(picture.width)
-    pixels[..., 3] *= np.clip(np.minimum(across, across[::-1]) / (0.06 * picture.width), 0, 1)
-    if clear < 1:
-        pixels[..., 3] *= clear * np.linspace(1.15, 0.75, picture.height)[:, None]
+    pixels[..., 3] *= clear * np.linspace(1.15, 0.75, picture.height)[:, None]
     return Image.fromarray(np.clip(pixels, 0, 255).astype(np.uint8), "RGBA")
 
 

@@ -55,6 +55,14 @@ def sun(towards, strength, colour, softness=18):
     return lamp
 
 
+def surface():
+    """Hides what is under water."""
+    plane = Shape("surface")
+    plane.quad([(-30, -30, 0), (30, -30, 0), (30, 30, 0), (-30, 30, 0)], paint("surface", (0, 0, 0)))
+    thing = plane.build()
+    thing.is_holdout, thing["flat"] = True, True
+
+
 def shadows(width, height, pivot, scale, strength=0.52):
     """What all things in the studio throw on the water: crisp near it, soft from high up. Far cheaper than rendering it."""
     layers = [(0.35, 0.012, Image.new("L", (width, height))), (1e9, 0.055, Image.new("L", (width, height)))]
@@ -66,6 +74,7 @@ def shadows(width, height, pivot, scale, strength=0.52):
         mesh.vertices.foreach_get("co", corners)
         place = np.array(thing.matrix_world)
         x, y, z = place[:3, :3] @ corners.reshape(-1, 3).T + place[:3, 3:]
+        z = np.maximum(z, 0)
         points = np.stack([width * pivot[0] + (x - z * SUN[0] / SUN[2]) * scale,
                            height * (1 - pivot[1]) - (y - z * SUN[1] / SUN[2]) * scale / 2], 1)
         pens = [(limit, ImageDraw.Draw(mask)) for limit, _, mask in layers]
@@ -74,8 +83,11 @@ def shadows(width, height, pivot, scale, strength=0.52):
             pen = next(pen for limit, pen in pens if z[ring[0]] < limit)
             pen.polygon([tuple(p) for p in points[ring]], fill=255)
     masks = [np.asarray(mask.filter(ImageFilter.GaussianBlur(blur * scale)), np.float32) for _, blur, mask in layers]
+    across, down = np.arange(width), np.arange(height)[:, None]
+    room = np.minimum(np.minimum(across, across[::-1]), np.minimum(down, down[::-1]))  # so that none ends in a straight line
     picture = Image.new("RGBA", (width, height), (4, 14, 26, 0))
-    picture.putalpha(Image.fromarray((np.maximum(masks[0], masks[1] * 0.8) * strength).astype(np.uint8)))
+    dark = np.maximum(masks[0], masks[1] * 0.8) * strength * np.clip(room / (0.10 * width), 0, 1)
+    picture.putalpha(Image.fromarray(dark.astype(np.uint8)))
     return picture
 
 
