@@ -6,19 +6,12 @@
 #include "client/view/label_scale.h"
 #include "combat/player_health.h"
 #include "engine/draw/sprite_renderer.h"
-#include "engine/fields.h"
 #include "engine/world.h"
 #include "npc/npc_health_bar.h"
 
 static const Registered<PlayerWorldHealthBar> registered;
 
 static constexpr float borderSize = 0.008f;
-
-void PlayerWorldHealthBar::Fields(FieldVisitor& field) {
-  field("barOffset", barOffset);
-  field("barWidth", barWidth);
-  field("barHeight", barHeight);
-}
 
 void PlayerWorldHealthBar::OnCreate() { SetEnabled(!GetWorld().headless); }
 

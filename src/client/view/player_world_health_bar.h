@@ -16,7 +16,6 @@ class PlayerWorldHealthBar : public Component {
   void ForceUpdate();  // shows the hit points of now in full opacity
   static Color GetHealthColor(float fraction);
 
-  void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnStart() override;
   void OnUpdate() override;
