@@ -216,23 +216,25 @@ void PlayerInventory::AddBooster(const std::string& itemId, int quantity) {
   if (ServerOnly()) AddItems(boosters, itemId, quantity);
 }
 
+bool PlayerInventory::IsPremium() const { return UtcSeconds() < premiumUntilUnix; }
+
 float PlayerInventory::GetPremiumSecondsRemaining() const {
-  return float(std::max(premiumUntilUnix - UtcSeconds(), int64_t(0)));
+  return IsPremium() ? float(premiumUntilUnix - UtcSeconds()) : 0;
 }
 
 void PlayerInventory::ServerGrantPremiumSeconds(int64_t seconds) {
   if (ServerOnly())
-    premiumUntilUnix = AddSaturated(std::max(UtcSeconds(), premiumUntilUnix.Get()), seconds);
+    premiumUntilUnix = AddSaturated(std::max(UtcSeconds(), +premiumUntilUnix), seconds);
 }
 
 int PlayerInventory::EquippedPirateCount() const {
-  return AddSaturated(equippedPirates.Get(), equippedPiratesLevel2.Get());
+  return AddSaturated(+equippedPirates, +equippedPiratesLevel2);
 }
 int PlayerInventory::EquippedPiratePower() const {
-  return AddSaturated(EquippedPirateCount(), equippedPiratesLevel2.Get());
+  return AddSaturated(EquippedPirateCount(), +equippedPiratesLevel2);
 }
 int PlayerInventory::StoragePirateCount() const {
-  return AddSaturated(storagePirates.Get(), storagePiratesLevel2.Get());
+  return AddSaturated(+storagePirates, +storagePiratesLevel2);
 }
 int PlayerInventory::TotalPirates() const {
   return AddSaturated(EquippedPirateCount(), StoragePirateCount());
@@ -241,14 +243,14 @@ int PlayerInventory::TotalPirates() const {
 void PlayerInventory::AddPirates(int count, bool level2) {
   if (!ServerOnly() || count <= 0) return;
   auto& stored = level2 ? storagePiratesLevel2 : storagePirates;
-  stored = AddSaturated(stored.Get(), count);
+  stored = AddSaturated(+stored, count);
 }
 
 static bool MovePirates(Synced<int>& from, Synced<int>& to, int count) {
-  count = std::min(count, from.Get());
+  count = std::min(count, +from);
   if (count <= 0) return false;
   from -= count;
-  to = AddSaturated(to.Get(), count);
+  to = AddSaturated(+to, count);
   return true;
 }
 
@@ -261,7 +263,7 @@ bool PlayerInventory::MovePiratesToEquipped(int count, bool level2) {
 
 bool PlayerInventory::MovePiratesToEquipped(int count) {
   if (!ServerOnly()) return false;
-  const int strong = std::min(count, storagePiratesLevel2.Get());
+  const int strong = std::min(count, +storagePiratesLevel2);
   const bool haveStrongMoved = MovePiratesToEquipped(strong, true);
   return MovePiratesToEquipped(count - strong, false) || haveStrongMoved;
 }
@@ -274,7 +276,7 @@ bool PlayerInventory::MovePiratesToStorage(int count, bool level2) {
 
 bool PlayerInventory::MovePiratesToStorage(int count) {
   if (!ServerOnly()) return false;
-  const int strong = std::min(count, equippedPiratesLevel2.Get());
+  const int strong = std::min(count, +equippedPiratesLevel2);
   const bool haveStrongMoved = MovePiratesToStorage(strong, true);
   return MovePiratesToStorage(count - strong, false) || haveStrongMoved;
 }
@@ -335,7 +337,7 @@ void PlayerInventory::Apply(const PlayerState& stored) {
   storagePirates = std::max(stored.pirateStorage, 0);
   storagePiratesLevel2 = std::max(stored.pirateLevel2Storage, 0);
   // Old saves have one number for all pirates.
-  if (storagePirates + equippedPiratesLevel2 + storagePiratesLevel2 == 0)
+  if (std::max({stored.pirateStorage, stored.pirateLevel2Count, stored.pirateLevel2Storage}) <= 0)
     storagePirates = std::max(stored.pirateCount - MaxEquippedPirates, 0);
 
   premiumUntilUnix = stored.premiumUntilUnix;

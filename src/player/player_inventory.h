@@ -108,7 +108,7 @@ class PlayerInventory : public NetComponent, public SavedPart, public ItemKinds 
   float GetGunnerDamageBonus() const { return HasBooster("booster_gunner") ? 5 : 0; }  // percent
   int GetVisionRangeBonus() const { return HasBooster("booster_vision") ? 4 : 0; }
 
-  bool IsPremium() const { return GetPremiumSecondsRemaining() > 0; }
+  bool IsPremium() const;
   float GetPremiumSecondsRemaining() const;
   void ServerGrantPremiumSeconds(int64_t seconds);  // from now, or from the end of a running one
 
