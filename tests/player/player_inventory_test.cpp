@@ -4,6 +4,7 @@
 #include "combat/player_health.h"
 #include "engine/clock.h"
 #include "market/market_ui.h"
+#include "player/player_elite.h"
 #include "world/sea_test.h"
 
 namespace {
@@ -75,6 +76,25 @@ TEST_F(PlayerInventoryTest, OnlyTheOwnerSeesIt) {
   WorldScope scope(other);
   EXPECT_EQ(foreign.GetActiveCount() + foreign.GetAmmoCount("ammo_hollow"), 0);
   EXPECT_EQ(foreign.TotalPirates() + foreign.premiumUntilUnix, 0);
+}
+
+TEST_F(PlayerInventoryTest, TheEliteShipHasTheRoomForCannons) {
+  auto& elites = *inventory.Get<PlayerElite>();
+  elites.UnlockElite(1);
+  elites.SetEquippedElite(1);
+  EXPECT_TRUE(inventory.AddToActive("cannon_50pound", 40));
+  EXPECT_TRUE(inventory.AddToActive("cannon_30pound", 35));
+  EXPECT_FALSE(inventory.AddToActive("cannon_30pound", 1));
+  sea.StepFor(0.2);
+  for (const PlayerInventory* side : {&inventory, &shown}) {
+    const auto* market = side->Get<MarketUI>();
+    EXPECT_EQ(side->GetMaxActiveCannons(), 75);
+    EXPECT_FLOAT_EQ(side->GetMaxRange(market), 5.6f);
+    EXPECT_FLOAT_EQ(side->GetEffectiveReload(market), 4.6f);
+  }
+  elites.SetEquippedElite(EliteDef::NewPlayerLevel);
+  EXPECT_EQ(inventory.activeItems.Items(), (ItemList{{"cannon_50pound", 25}}));
+  EXPECT_EQ(CountAll(inventory.storageItems.Items()), 50);
 }
 
 TEST_F(PlayerInventoryTest, WhoHasJustFoughtCannotRearm) {
