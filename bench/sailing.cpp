@@ -9,6 +9,7 @@
 
 #include "engine/clock.h"
 #include "engine/world.h"
+#include "net/interest.h"
 #include "net/memory_network.h"
 #include "net/net_client.h"
 #include "net/net_server.h"
@@ -19,15 +20,18 @@ namespace {
 constexpr int shipsInSight = 20;
 constexpr double frame = 1 / 60.0;
 
+// As if all others were too far away.
+struct Horizon : InterestManager {
+  bool MayObserve(const NetIdentity& identity, const Connection& connection) override {
+    const NetIdentity* own = connection.Player();
+    return own && own->NetId() / shipsInSight == identity.NetId() / shipsInSight;
+  }
+};
+
 struct Shipyard : NetworkManager {
-  int launched = 0;
   void OnPlayerRequest(Connection& connection) override {
     Object& ship = GetWorld().Instantiate(*GetWorld().Template("Player"), Vec3(0, 0.25f));
-    const int group = launched++ / shipsInSight;
-    ship.Get<NetIdentity>()->SetGroup({{uint8_t(group % 250 + 1), uint8_t(group / 250)}});
     NetServer::Current().AddPlayer(connection, ship);
-    ship.Get<ShipRouteMove>()->SetSeaBounds(
-        GetWorld().FindActive("SeaBounds 1-1")->Get<BoxCollider>());
   }
 };
 }  // namespace
@@ -42,6 +46,7 @@ int main(int argc, char** argv) {
   server.LoadScenes({"world"});
   server.Create("Shipyard").Add<Shipyard>();
   NetServer& net = NetServer::Current();
+  net.SetInterest(&server.Create("Horizon").Add<Horizon>());
   net.makeTransport = [&] { return network.MakeServer(players); };
   net.Start("127.0.0.1", 0);
 
@@ -49,7 +54,7 @@ int main(int argc, char** argv) {
   for (int i = 0; i < players; ++i) {
     World& client = clients.emplace_back();
     WorldScope clientScope(client);
-    client.Create("Grid").Add<Grid>();
+    client.LoadScenes({"world"});
     NetClient& own = NetClient::Current();
     own.makeTransport = [&] { return network.MakeClient(); };
     own.connected.Add(client.Create("Network").Add<NetworkManager>(), [&] { own.AskForPlayer(); });

@@ -1,0 +1,77 @@
+"""Paints the seas, the glints that drift over them and the fog: `python3 tools/art/seas.py [name ...]`.
+
+Everything here is made of noise that repeats at its edges, so every picture can be tiled.
+"""
+
+import sys
+
+import numpy as np
+from PIL import Image
+
+import prints
+
+# Deep, middle and shallow water (sRGB), and how rough the sea is: friendly in the first region, grim in the last.
+SEAS = {
+    "sea_1": ((14, 92, 128), (28, 133, 160), (78, 186, 190), 0.25),
+    "sea_2": ((14, 78, 132), (28, 112, 165), (72, 165, 200), 0.30),
+    "sea_3": ((12, 78, 108), (22, 110, 134), (62, 152, 158), 0.36),
+    "sea_4": ((12, 74, 84), (22, 104, 106), (66, 146, 132), 0.42),
+    "sea_5": ((16, 58, 100), (28, 84, 130), (70, 130, 166), 0.50),
+    "sea_6": ((18, 56, 78), (32, 78, 102), (76, 118, 138), 0.58),
+    "sea_7": ((10, 48, 58), (20, 68, 76), (54, 104, 104), 0.66),
+    "sea_8": ((20, 36, 76), (32, 54, 98), (70, 94, 136), 0.74),
+    "sea_9": ((12, 34, 52), (22, 50, 70), (54, 84, 102), 0.84),
+    "sea_10": ((12, 20, 36), (22, 34, 52), (54, 70, 88), 0.95),
+    "sea_revor": ((30, 14, 30), (52, 26, 44), (104, 54, 62), 0.90),
+    "sea_tropical": ((10, 122, 144), (28, 168, 178), (120, 220, 204), 0.18),
+}
+
+
+def noise(size, seed, coarse, fine, slope=1.6, flat=2.0):
+    """Repeating noise around 0, made of waves with `coarse` to `fine` periods per picture, `flat` times wider than high."""
+    dice = np.random.default_rng(seed)
+    y, x = np.meshgrid(np.fft.fftfreq(size) * size, np.fft.rfftfreq(size) * size, indexing="ij")
+    pitch = np.hypot(x * flat, y) / np.sqrt(flat)
+    strength = np.where((pitch >= coarse) & (pitch <= fine), np.maximum(pitch, 1) ** -slope, 0)
+    waves = np.fft.irfft2(strength * np.exp(2j * np.pi * dice.random(strength.shape)), (size, size))
+    return waves / waves.std()
+
+
+def blend(*stops):
+    """Colours between (position, colour) stops for every value of an array."""
+    places, colours = zip(*stops)
+    return lambda values: np.stack([np.interp(values, places, channel) for channel in zip(*colours)], axis=-1)
+
+
+def sea(deep, middle, shallow, rough, seed, size=1024):
+    depth = noise(size, seed, 1.5, 22, 1.7) + 0.25 * noise(size, seed + 1, 12, 60, 1.2)
+    colour = blend((-1.6, deep), (0.2, middle), (2.6, shallow))(depth)
+    swell = noise(size, seed + 2, 26, 130, 1.1, 2.6)
+    slope = np.roll(swell, 2, 0) - swell + 0.5 * (np.roll(swell, 2, 1) - swell)
+    colour *= 1 + np.clip(slope / slope.std(), -2.5, 2.5)[..., None] * (0.025 + 0.045 * rough)
+    return Image.fromarray(np.clip(colour, 0, 255).astype(np.uint8))
+
+
+def waves(size=256):
+    """Where ripples face the sun they glint, and a few crests break."""
+    ripple = noise(size, 20, 3, 20, 1.7, 2.4)
+    facing = np.roll(ripple, 1, 0) - ripple + 0.35 * (np.roll(ripple, 1, 1) - ripple)
+    facing /= facing.std()
+    presence = np.clip(noise(size, 21, 1, 6, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
+    alpha = np.clip(facing - 1.2, 0, 1.2) * presence * 62 + np.clip(facing - 2.5, 0, 1) * presence * 90
+    return Image.fromarray(np.dstack([np.full((size, size, 3), (226, 248, 250)), np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
+
+
+def fog(size=256):
+    cloud = np.clip(noise(size, 30, 1, 40, 1.9, 1.5) * 0.21 + 0.5, 0, 1)
+    return Image.fromarray(np.dstack([np.full((size, size, 3), 255), cloud * 255]).astype(np.uint8), "RGBA")
+
+
+if __name__ == "__main__":
+    wanted = sys.argv[1:]
+    for seed, (name, look) in enumerate(SEAS.items()):
+        if not wanted or name in wanted:
+            prints.save("World/" + name, sea(*look, seed * 10 + 100))
+    for name, picture in (("waves", waves), ("fognoise", fog)):
+        if not wanted or name in wanted:
+            prints.save("World/" + name, picture())
