@@ -25,6 +25,7 @@ TEST_P(SailingTest, EveryScreenShowsTheSameVoyage) {
   World &own = sea.Join(), &other = sea.Join();
   sea.StepFor(2);
   ShipRouteMove& ship = sea.ServerShip(own);
+  ship.speedMultiplier = 1;
   const CellGrid grid;
   const Vec2 target = grid.Center(grid.At(Sea::PlaceOf(ship)) + Cell{12, -8});
   const double start = sea.time;
@@ -111,6 +112,7 @@ TEST(Sailing, OrdersAreLimitedAndOldOnesDoNotCount) {
   World& own = sea.Join();
   sea.StepFor(2);
   ShipRouteMove& ship = sea.ServerShip(own);
+  ship.speedMultiplier = 1;
   for (float x : {1, 2, 3, 4, 5, -6}) sea.Click(own, {x, 5.25f});
   sea.StepFor(5);
   EXPECT_EQ(Sea::PlaceOf(ship), Vec2(5, 5.25f));
@@ -255,7 +257,7 @@ TEST(SailControl, HurtShipsLowerTheirSails) {
   World& own = sea.Join();
   ShipRouteMove& ship = sea.ServerShip(own);
   ship.Get<PlayerHealth>()->maxHp = 100;
-  for (auto [hp, speed] : {std::pair{27, 1.f}, {26, 0.5f}, {100, 1.f}}) {
+  for (auto [hp, speed] : {std::pair{27, 0.875f}, {26, 0.4375f}, {100, 0.875f}}) {
     ship.Get<PlayerHealth>()->hp = hp;
     ship.Get<SailControl>()->CheckHealthAndUpdateSails(false);
     EXPECT_EQ(ship.speedMultiplier, speed) << hp;
