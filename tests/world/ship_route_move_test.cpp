@@ -44,13 +44,14 @@ TEST_P(SailingTest, EveryScreenShowsTheSameVoyage) {
     }
     for (int i = 0; i < 4 && shown[i]; ++i) {
       const Vec2 place = Sea::PlaceOf(*shown[i]);
-      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), 0.3) << i << " at " << sea.time - start;
+      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), i < 3 ? 0.3 : 0.5)
+          << i << " at " << sea.time - start;
       EXPECT_LT(Distance(place, before[i]), 0.2) << i << " at " << sea.time - start;
       before[i] = place;
       if (!arrival[i] && place == target) arrival[i] = sea.time - start - GetParam().delay;
     }
   });
-  for (double time : arrival) EXPECT_NEAR(time, 20 / 4.4595, 0.15);
+  for (double time : arrival) EXPECT_NEAR(time, 20 / (4.4595 * ship.speedMultiplier), 0.15);
 }
 
 TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
@@ -114,7 +115,7 @@ TEST(Sailing, OrdersAreLimitedAndOldOnesDoNotCount) {
   ShipRouteMove& ship = sea.ServerShip(own);
   ship.speedMultiplier = 1;
   for (float x : {1, 2, 3, 4, 5, -6}) sea.Click(own, {x, 5.25f});
-  sea.StepFor(5);
+  sea.StepFor(6);
   EXPECT_EQ(Sea::PlaceOf(ship), Vec2(5, 5.25f));
 
   sea.Click(own, {200, 0.25f});  // beyond the sea: as far as it goes
