@@ -92,6 +92,15 @@ def close():
     finish("close", picture)
 
 
+def frame():
+    """Brass around something that is chosen."""
+    size = (160, 160)
+    ring = rounded(size, (8, 8, 151, 151), 24, (20, 20, 139, 139), 14)
+    picture = shadow(ring, 4, 0.8, (0, 3))
+    picture.alpha_composite(cast(ring, BRASS, 6, flat=0.8))
+    finish("frame", picture, 20)
+
+
 def dot():
     """White, so that it can have any colour on the minimap."""
     picture = Image.new("RGBA", (64, 64))
@@ -143,4 +152,5 @@ if __name__ == "__main__":
     button("button_red", (92, 20, 14), (146, 44, 30))
     close()
     dot()
+    frame()
     small_pieces()

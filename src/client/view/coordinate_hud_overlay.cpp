@@ -13,7 +13,7 @@
 
 static const Registered<CoordinateHUD_Overlay> registered;
 
-static constexpr float margin = 8;         // between a label's middle and the edge of the view
+static constexpr float margin = 8;          // between a label's middle and the edge of the view
 static constexpr float numbersHeight = 15;  // letters keep off the row of numbers
 
 void CoordinateHUD_Overlay::Fields(FieldVisitor& field) {
@@ -40,8 +40,7 @@ void CoordinateHUD_Overlay::OnCreate() {
 void CoordinateHUD_Overlay::UpdateSeaBounds(BoxCollider& sea) {
   const Bounds bounds = sea.WorldBounds();
   if (seaTopLeftAnchor)
-    seaTopLeftAnchor->SetPosition(
-        {bounds.Min().x, bounds.Max().y, seaTopLeftAnchor->Position().z});
+    seaTopLeftAnchor->SetPosition({bounds.Min().x, bounds.Max().y, seaTopLeftAnchor->Position().z});
   squares = SeaSquares(bounds, cellSize);
   columnNames.clear();
   rowNames.clear();
@@ -66,8 +65,8 @@ void CoordinateHUD_Overlay::OnLateUpdate() {
       numbers.Show(*this, {x, top}, columnNames[size_t(column)]);
   }
   for (int row = upper; showLeftLetters && row <= lower; ++row) {
-    const float y = camera->WorldToScreen(Vec3(squares.Center(left, row))).y +
-                    leftLettersYOffsetPx * unit;
+    const float y =
+        camera->WorldToScreen(Vec3(squares.Center(left, row))).y + leftLettersYOffsetPx * unit;
     if (y >= view.y + margin * unit && y <= top - numbersHeight * unit)
       letters.Show(*this, {view.x + leftHudX * unit, y}, rowNames[size_t(row)]);
   }

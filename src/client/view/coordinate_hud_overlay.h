@@ -37,7 +37,8 @@ class CoordinateHUD_Overlay : public Component, public MapView {
   Text& AddLabel(const std::string& name);
 
   bool showTopNumbers = true, showLeftLetters = true;
-  // In pixels of a screen 1080 high, below the menu bar's upper edge and beside the view's left one.
+  // In pixels of a screen 1080 high, below the menu bar's upper edge and beside the view's left
+  // one.
   float topHudY = 25, leftHudX = 25, leftLettersYOffsetPx = 0;
   float fontSize = 22;
   Color textColor;

@@ -37,7 +37,8 @@ void LocalClickTileHighlight::OnStart() {
   grid = world.FindFirst<Grid>();
   const Object* marker = world.Template(highlightTemplate);
   if (!grid || !marker) {
-    LogError("No marker for clicks: the grid or the template \"", highlightTemplate, "\" is missing");
+    LogError("No marker for clicks: the grid or the template \"", highlightTemplate,
+             "\" is missing");
     return SetEnabled(false);
   }
   highlight = world.Instantiate(*marker).Get<SpriteRenderer>();

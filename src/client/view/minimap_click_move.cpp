@@ -15,7 +15,7 @@ void MinimapClickMove::LookAt(Vec2 screen) const {
   const Vec2 at = minimap.ToLocal(screen) - box.Min();
   if (at.x < 0 || at.y < 0 || at.x >= box.width || at.y >= box.height) return;
   const Bounds sea = seaBounds->WorldBounds();
-  camera->JumpTo(Rect::Between(sea.Min().XY(), sea.Max().XY())
-                     .At({at.x / box.width, at.y / box.height}),
-                 true);
+  camera->JumpTo(
+      Rect::Between(sea.Min().XY(), sea.Max().XY()).At({at.x / box.width, at.y / box.height}),
+      true);
 }

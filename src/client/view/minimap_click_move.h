@@ -4,7 +4,10 @@
 #include "world/map_followers.h"
 
 // A click or drag on the minimap's sea moves the camera there; the ship stays.
-class MinimapClickMove : public Component, public MapView, public PressReceiver, public DragReceiver {
+class MinimapClickMove : public Component,
+                         public MapView,
+                         public PressReceiver,
+                         public DragReceiver {
  public:
   void UpdateSeaBounds(BoxCollider& sea) override { seaBounds = sea; }
 

@@ -1,6 +1,7 @@
 #include "client/view/minimap_icons_no_prefab.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "client/view/coordinate_hud_overlay.h"
 #include "engine/draw/sprite_renderer.h"
@@ -135,6 +136,7 @@ void MinimapIcons_NoPrefab::RefreshAll() {
   GetWorld().ForEach<QuestIslandIcon>(
       [&](QuestIslandIcon& icon) { quests.things.push_back(icon.GetObject()); });
   for (Dots* kind : {&players, &npcs, &glitters, &quests}) AddMissingDots(*kind);
+  playerDot->GetObject().SetSiblingIndex(SIZE_MAX);  // above the others
 }
 
 // They look like the own ship's dot, in a size and colour of their own.

@@ -48,7 +48,7 @@ class MinimapIcons_NoPrefab : public Component, public MapView {
       glitters{"GlitterDot", 30, {1, 0.92156863f, 0.015686275f, 1}},
       quests{"QuestPirateDot", 4, {1, 1, 1, 1}};
   float npcVisibleRadius = 30, glitterVisibleRadius = 15;  // around the own ship
-  float refreshEvery = 3;                                  // seconds between two looks at all there is
+  float refreshEvery = 3;  // seconds between two looks at all there is
 
   Ref<BoxCollider> seaBounds;
   SeaSquares squares;

@@ -20,7 +20,7 @@ void MinimapViewportFromMainCamera::Fields(FieldVisitor& field) {
 }
 
 void MinimapViewportFromMainCamera::OnCreate() {
-  if (GetWorld().headless || !iconsRoot || !viewportBox || !mainCamera) return SetEnabled(false);
+  if (GetWorld().headless || !iconsRoot || !viewportBox) return SetEnabled(false);
   const struct {
     const char* name;
     Vec2 from, to;  // along which side
@@ -41,6 +41,7 @@ void MinimapViewportFromMainCamera::OnCreate() {
 }
 
 void MinimapViewportFromMainCamera::OnLateUpdate() {
+  if (!mainCamera) mainCamera = Camera::Main();
   if (!mainCamera || !seaBounds) return;
   const Bounds sea = seaBounds->WorldBounds();
   const Rect view = mainCamera->View();

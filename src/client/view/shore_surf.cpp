@@ -34,16 +34,15 @@ void ShoreSurf::OnCreate() {
   const struct {
     float distance;
     Pixel color;
-  } rings[] = {{-0.15f, {255, 255, 255, 200}},
-               {0.35f, {255, 255, 255, 170}},
-               {1, {255, 255, 255, 0}}};
+  } rings[] = {
+      {-0.15f, {255, 255, 255, 200}}, {0.35f, {255, 255, 255, 170}}, {1, {255, 255, 255, 0}}};
   float along = 0;
   for (size_t i = 0; i <= points.size(); ++i) {
     const Vec2 point = points[i % points.size()], out = point - middle;
     const Vec2 way = out / std::max(out.Length(), 0.001f) * reach;
     for (const auto& [distance, color] : rings)
-      corners.push_back({point + Vec2{way.x, way.y * flattening} * distance, color,
-                         {along * scale, distance}});
+      corners.push_back(
+          {point + Vec2{way.x, way.y * flattening} * distance, color, {along * scale, distance}});
     along += Distance(point, points[(i + 1) % points.size()]);
     if (i == points.size()) break;
     const int first = int(i) * 3;

@@ -7,11 +7,11 @@
 
 static const Registered<WorldMapToggleUI> registered;
 static const OfferedOperation toggleMap("WorldMapToggleUI.ToggleWorldMap",
-                                     &WorldMapToggleUI::ToggleWorldMap);
+                                        &WorldMapToggleUI::ToggleWorldMap);
 static const OfferedOperation openMap("WorldMapToggleUI.OpenWorldMap",
-                                   &WorldMapToggleUI::OpenWorldMap);
+                                      &WorldMapToggleUI::OpenWorldMap);
 static const OfferedOperation closeMap("WorldMapToggleUI.CloseWorldMap",
-                                    &WorldMapToggleUI::CloseWorldMap);
+                                       &WorldMapToggleUI::CloseWorldMap);
 
 void WorldMapToggleUI::Fields(FieldVisitor& field) {
   field("worldMapCanvas", worldMapCanvas);
