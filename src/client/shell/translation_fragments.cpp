@@ -1,0 +1,42 @@
+#include "client/shell/translations.h"
+
+std::span<const char* const> Translations::Fragments() {
+  static constexpr const char* fragments[] = {
+      "Welcome to chat.", "Welcome to Global chat.", "Welcome to guild chat.", "Welcome aboard,",
+      "You cannot whisper to yourself.", "You have sunk", "You receive", "You received",
+      "You have been sunk by", ", and receive", "and receive", "receive", "experience points",
+      "battle points", "Announcements", "Loot", "Patch notes", "(patch notes will appear here)",
+      "Type message...", "Select Ammo", "Select Harpoon", "Select Boosters", "Select Equipment",
+      "Select", "Selected", "Wear", "Worn", "Status:", "Unlocked", "Type: Design only",
+      "Stats come from your selected Elite Class.", "Design-only visual skin", "Elite Classes",
+      "Overview", "Equipment", "Booster", "Depot", "Ship/Design", "Design", "Amount:",
+      "Weapon slots:", "Weapon Slots:", "Sail slots:", "Ammo slots:", "Possible effects",
+      "Support effects", "Elite Ammunition:", "Reload time", "Hit probability", "Range", "sec.",
+      "Ship speed", "Slow", "Damage", "HP", "DMG", "ELP bonus", "Repair Cannon Lv1",
+      "30 Pound Cannon", "50 Pound Cannon", "Dagger", "Chainmail Shirt", "Flintlock",
+      "Explosive ammunition", "Explosive Ammunition", "Flares ammunition", "Flares Ammunition",
+      "Hollow", "Explosive", "Flares", "Repair Ammunition Lv1 ammunition", "Repair Ammunition Lv1",
+      "No ELP bonus", "Works only with Repair Cannon Lv1", "Heals other players only", "Damage:",
+      "Shot:", "ACTIVE", "OFF", "ACTIVE BOOSTERS", "Infinite time", "Cannons:", "Hit:", "Range:",
+      "Crit:", "Crit Multiplier:", "Reload:", "Sails:", "Speed Bonus:", "Multiplier:", "In storage",
+      "Equipped", "Current FPS:", "Current MS:", "Resolution:", "Target FPS:", "Unlimited",
+      "Crew Equipment", "Cutlasses", "Armor", "Pistols", "Protection", "Boarding", "Equipped Pirates",
+      "Total Pirates", "Boarding Protection", "Boarding Bonus", "Story:", "Objective:", "Rewards:",
+      "Reward:", "Highest bidder:", "Shop", "Bid Market", "Coupon", "CANNONS", "CANNONBALLS", "Bid",
+      "Gold", "gold", "Pearls", "pearls", "Gunner", "Vision", "Premium", "+5% DMG", "+4 VIS Range",
+      "+10% Repair / Shop / Respawn HP", "Owned:", "Owned", "Not Owned", "Active:", "Equipped:",
+      "Total:", "Free", "free", "BUY", "dmg", "to storage for", "for", "Bought",
+      "Not enough gold/pearls!", "Purchase amount is too large!", "Server error!",
+      "Item does not exist!", "Ammo does not exist!", "Sail does not exist!",
+      "Pirate does not exist!", "Crew equipment does not exist!", "Booster does not exist!",
+      "Equipment does not exist!", "Harpoon does not exist!", "Rocket does not exist!",
+      "Elite does not exist!", "You already own it!", "You already bought this elite!",
+      "Remove / Select All", "PIRATES", "CREW EQUIPMENT", "ELITE SHIPS", "HARPOONS", "BOOSTERS",
+      "ROCKETS", "EQUIPMENT", "Ammunition", "Sails", "Pirate Dem", "Pirates", "Elite Ships",
+      "Harpoons", "Rockets", "Prot", "Bonus", "Total pirates", "Cost:", "Crew role:", "Cooldown:",
+      "Slow duration:", "Vision Range permanent", "DMG permanent", "Total pirates:", "Power:",
+      "Boarding protection", "Boarding bonus", "Repair per cannon hit",
+      "Uses only Repair Ammunition Lv1", "Shows your cannon/harpoon range", "Duration:",
+      "+1 ELP bonus", "+1 ELP / 1 cannon",  };
+  return fragments;
+}
