@@ -25,11 +25,12 @@ bool IsOneOf(std::string_view text, std::initializer_list<const char*> others) {
 }
 
 bool IsNameCaption(std::string_view text) {
-  return IsOneOf(text, {"USERNAME:", "NOM:", "NOME:", "NAZWA:", "BENUTZERNAME:", "KULLANICI ADI:",
-                        "EMRI:"});
+  return IsOneOf(
+      text, {"USERNAME:", "NOM:", "NOME:", "NAZWA:", "BENUTZERNAME:", "KULLANICI ADI:", "EMRI:"});
 }
 bool IsNameLabel(std::string_view text) {
-  return IsOneOf(text, {"Username", "Nom", "Nome", "Nazwa", "Benutzername", "Kullanici adi", "Emri"});
+  return IsOneOf(text,
+                 {"Username", "Nom", "Nome", "Nazwa", "Benutzername", "Kullanici adi", "Emri"});
 }
 
 bool IsAmongPlayers(std::string_view name) {

@@ -13,9 +13,9 @@ namespace {
 struct Language {
   const char *code, *name;
 };
-constexpr Language languages[] = {{"en", "English"},   {"it", "Italiano"},  {"de", "Deutsch"},
-                                  {"fr", "Francais"},  {"tr", "Turkce"},    {"br", "Brasil"},
-                                  {"pt", "Portugues"}, {"pl", "Polski"},    {"es", "Espanol"}};
+constexpr Language languages[] = {{"en", "English"},   {"it", "Italiano"}, {"de", "Deutsch"},
+                                  {"fr", "Francais"},  {"tr", "Turkce"},   {"br", "Brasil"},
+                                  {"pt", "Portugues"}, {"pl", "Polski"},   {"es", "Espanol"}};
 constexpr float rowHeight = 25;
 
 void Listen(Object& button, LoginLanguageSelector& selector, std::function<void()> action) {

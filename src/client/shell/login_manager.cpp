@@ -7,6 +7,7 @@
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_language_selector.h"
+#include "client/shell/logout_disconnect_panel_ui.h"
 #include "client/shell/ping_display_ui.h"
 #include "client/shell/saved_login_list.h"
 #include "engine/digest.h"
@@ -50,6 +51,7 @@ void LoginManager::Fields(FieldVisitor& field) {
   field("savedLogins", savedLogins);
   field("statusText", statusText);
   field("loadingScreen", loadingScreen);
+  field("disconnectPanel", disconnectPanel);
   field("logoutButton", logoutButton);
   field("dezidurlogout", logoutBar);
   field("dezidurjump", jumpBar);
@@ -175,13 +177,12 @@ void LoginManager::SendRequest() {
   NetClient& client = NetClient::Current();
   attempt.isSent = true;
   if (attempt.kind == Attempt::Registering) {
-    client.Send(
-        RegisterMessage{attempt.username, ComputeSHA256(attempt.password), attempt.email});
+    client.Send(RegisterMessage{attempt.username, ComputeSHA256(attempt.password), attempt.email});
     ShowStatus("Registering...");
   } else if (attempt.kind == Attempt::LoggingIn) {
     client.Send(NonceRequestMessage{attempt.username});
-    nonceTimeout = After(nonceResponseTimeout,
-                         [this] { Fail("Server busy. Try again in a few seconds."); });
+    nonceTimeout =
+        After(nonceResponseTimeout, [this] { Fail("Server busy. Try again in a few seconds."); });
     ShowStatus("Logging in...");
   }
 }
@@ -209,8 +210,8 @@ void LoginManager::Fail(std::string_view status) {
 void LoginManager::OnLoginResponse(bool isAccepted, const std::string& text) {
   const Attempt answered = attempt;
   if (!isAccepted) {
-    nextAuthAttemptAllowedAt = std::max(nextAuthAttemptAllowedAt,
-                                        GetWorld().time + authAttemptCooldownSeconds);
+    nextAuthAttemptAllowedAt =
+        std::max(nextAuthAttemptAllowedAt, GetWorld().time + authAttemptCooldownSeconds);
     if (isLoggedIn) LeaveWorld();
     return Fail(text);
   }
@@ -229,8 +230,8 @@ void LoginManager::OnLoginResponse(bool isAccepted, const std::string& text) {
 void LoginManager::OnRegisterResponse(bool isAccepted, const std::string& text) {
   const Attempt answered = attempt;
   if (!isAccepted)
-    nextAuthAttemptAllowedAt = std::max(nextAuthAttemptAllowedAt,
-                                        GetWorld().time + authAttemptCooldownSeconds);
+    nextAuthAttemptAllowedAt =
+        std::max(nextAuthAttemptAllowedAt, GetWorld().time + authAttemptCooldownSeconds);
   Fail(text);
   if (!isAccepted) return;
   usernameInput->SetText(answered.username);
@@ -244,7 +245,9 @@ void LoginManager::OnDisconnected() {
   if (IsClientActive()) return;  // the player is already on the way to a new connection
   if (isLogoutCountdownActive) {
     LeaveWorld();
-    ShowDisconnectPanel();
+    if (disconnectPanel)
+      disconnectPanel->Show(
+          "Logout complete.", [this] { LogInAgain(); }, [this] { GetWorld().Quit(); });
   } else if (isLoggedIn) {
     LeaveWorld();
     Fail("Unable to connect to server!");

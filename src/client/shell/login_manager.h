@@ -78,7 +78,6 @@ class LoginManager : public Component {
   void RequestLogout();
   void OnLogoutCountdown(int seconds);
   void ResetLogoutUI();
-  void ShowDisconnectPanel();
   void LogInAgain();
 
   Ref<Object> loginPanel, registerPanel;

@@ -173,13 +173,6 @@ void LoginManager::HideTeleportActionBar() {
   if (teleportBar) teleportBar->Hide();
 }
 
-void LoginManager::ShowDisconnectPanel() {
-  if (!disconnectPanel) disconnectPanel = GetWorld().FindFirst<LogoutDisconnectPanelUI>(true);
-  if (disconnectPanel)
-    disconnectPanel->Show(
-        "Logout complete.", [this] { LogInAgain(); }, [this] { GetWorld().Quit(); });
-}
-
 void LoginManager::LogInAgain() {
   disconnectPanel->Hide();
   if (lastLogin.username.empty()) return ShowLoginUI();

@@ -99,13 +99,12 @@ void PlayerDeathUIManager::SetDeathMessage(std::string_view attacker,
   if (!name.empty()) {
     tale = Concat(name, " ", T("destroyed your ship"));
     if (attackerHpPercent)
-      tale += Concat(" ", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100),
-                     "% HP");
+      tale +=
+          Concat(" ", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100), "% HP");
     tale += '.';
   }
   deathMessageText->SetText(Concat("<color=#FFFFFF>", tale, "</color>\n\n<b><color=#FFFF00>",
-                                   T("You are in the Nimbus! Choose your fate:"),
-                                   "</color></b>"));
+                                   T("You are in the Nimbus! Choose your fate:"), "</color></b>"));
 }
 
 Routine PlayerDeathUIManager::UnlockRespawn() {

@@ -18,7 +18,9 @@ void ReplaceAll(std::string& text, std::string_view what, std::string_view with,
   }
 }
 
-bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || uint8_t(c) > 127; }
+bool IsLetter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || uint8_t(c) > 127;
+}
 
 void ReplaceWords(std::string& text, const std::string& words, const std::string& translation) {
   ReplaceAll(text, words, translation, [&](size_t at) {
@@ -30,14 +32,9 @@ void ReplaceWords(std::string& text, const std::string& words, const std::string
 
 // Wordings of old scenes.
 constexpr std::pair<const char*, const char*> builtInAliases[] = {
-    {"Dyqan", "Shop"},
-    {"Piratet", "Pirates"},
-    {"Piratët", "Pirates"},
-    {"Pirate Dem", "Pirates"},
-    {"PIRATE", "PIRATES"},
-    {"Pajisje ekuipazhi", "Crew Equipment"},
-    {"Ekuipazhi", "Crew"},
-    {"Municion", "Ammunition"}};
+    {"Dyqan", "Shop"},         {"Piratet", "Pirates"},    {"Piratët", "Pirates"},
+    {"Pirate Dem", "Pirates"}, {"PIRATE", "PIRATES"},     {"Pajisje ekuipazhi", "Crew Equipment"},
+    {"Ekuipazhi", "Crew"},     {"Municion", "Ammunition"}};
 
 constexpr size_t mostAnswers = 4000;  // texts with numbers in them never end
 }  // namespace
@@ -49,7 +46,8 @@ std::string Translations::NormalizeLanguageCode(std::string_view code) {
 
 Translations::Texts Translations::ReadFile(const std::string& language) {
   Texts texts;
-  const std::string file = ReadResource(ResourceKind::Text, "Localization/" + language).value_or("");
+  const std::string file =
+      ReadResource(ResourceKind::Text, "Localization/" + language).value_or("");
   for (size_t start = 0; start < file.size();) {
     const size_t end = std::min(file.find('\n', start), file.size());
     std::string_view line = std::string_view(file).substr(start, end - start);
@@ -89,8 +87,8 @@ void Translations::Load(const std::string& language) {
   if (!isEnglish && translations.empty())
     LogWarning("[Localization] Missing language file: Resources/Localization/", language, ".txt");
   for (const char* fragment : Fragments())
-    if (auto found = translations.find(fragment); found != translations.end())
-      fragments.push_back(*found);
+    if (auto found = translations.find(SingleSpaced(fragment)); found != translations.end())
+      fragments.emplace_back(fragment, found->second);
 }
 
 std::string Translations::Find(std::string_view text) const {
