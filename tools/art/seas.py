@@ -70,12 +70,12 @@ def surf(size=256):
     return Image.fromarray(np.dstack([np.full((size, size, 3), (238, 252, 252)), foam * 235]).astype(np.uint8), "RGBA")
 
 
-def waves(size=512):
+def waves(size=1024):
     """Where ripples face the sun they glint, and a few crests break."""
-    ripple = noise(size, 20, 6, 40, 1.7, 2.4)
-    facing = np.roll(ripple, 1, 0) - ripple + 0.35 * (np.roll(ripple, 1, 1) - ripple)
+    ripple = noise(size, 20, 10, 80, 1.6, 2.4)
+    facing = np.roll(ripple, 2, 0) - ripple + 0.35 * (np.roll(ripple, 2, 1) - ripple)
     facing /= facing.std()
-    presence = np.clip(noise(size, 21, 1, 9, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
+    presence = np.clip(noise(size, 21, 1.5, 14, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
     alpha = np.clip(facing - 1.2, 0, 1.2) * presence * 62 + np.clip(facing - 2.5, 0, 1) * presence * 30
     return Image.fromarray(np.dstack([np.full((size, size, 3), (226, 248, 250)), np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
 
@@ -90,6 +90,6 @@ if __name__ == "__main__":
     for seed, (name, look) in enumerate(SEAS.items()):
         if not wanted or name in wanted:
             prints.save("World/" + name, sea(*look, seed * 10 + 100))
-    for name, picture, colours in (("swell", swell, 96), ("surf", surf, 0), ("waves", waves, 0), ("fognoise", fog, 0)):
+    for name, picture, colours in (("swell", swell, 96), ("surf", surf, 0), ("waves", waves, 64), ("fognoise", fog, 0)):
         if not wanted or name in wanted:
             prints.save("World/" + name, picture(), colours)
