@@ -29,7 +29,7 @@ void CoordinateHUD_Overlay::Fields(FieldVisitor& field) {
   field("coordinateCanvasSortingOrder", coordinateCanvasSortingOrder);
 }
 
-void CoordinateHUD_Overlay::OnCreate() {
+void CoordinateHUD_Overlay::OnStart() {
   if (GetWorld().headless) return SetEnabled(false);
   canvas = GetWorld().Create("CoordinateHUD_Canvas", &GetObject()).Add<Canvas>();
   canvas->order = coordinateCanvasSortingOrder;

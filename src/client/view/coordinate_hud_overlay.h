@@ -18,7 +18,7 @@ class CoordinateHUD_Overlay : public Component, public MapView {
   void UpdateSeaBounds(BoxCollider& sea) override;
 
   void Fields(FieldVisitor& field) override;
-  void OnCreate() override;
+  void OnStart() override;
   void OnLateUpdate() override;
 
  private:
