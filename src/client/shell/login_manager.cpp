@@ -53,9 +53,6 @@ void LoginManager::Fields(FieldVisitor& field) {
   field("loadingScreen", loadingScreen);
   field("disconnectPanel", disconnectPanel);
   field("logoutButton", logoutButton);
-  field("dezidurlogout", logoutBar);
-  field("dezidurjump", jumpBar);
-  field("dezidurteleport", teleportBar);
   field("authAttemptCooldownSeconds", authAttemptCooldownSeconds);
 }
 
@@ -83,6 +80,13 @@ void LoginManager::OnStart() {
   client.Handle<LogoutCountdownMessage>(
       *this, [this](auto& message) { OnLogoutCountdown(message.seconds); });
 
+  const auto findBar = [this](const char* name) -> ActionBar* {
+    const Object* bar = GetWorld().FindAny(name);
+    return bar ? bar->Get<ActionBar>() : nullptr;
+  };
+  logoutBar = findBar("dezidurlogout");
+  jumpBar = findBar("dezidurjump");
+  teleportBar = findBar("dezidurteleport");
   if (savedLogins) {
     savedLogins->logins.ClearLegacyHashes();
     savedLogins->picked.Add(*this, [this](const SavedLogin& saved) {
