@@ -129,10 +129,7 @@ void LoginManager::SetAuthButtonsInteractable(bool interactable) {
 void LoginManager::Login() {
   if (attempt.kind) return ShowStatus("Please wait...");
   const std::string& username = usernameInput->GetText();
-  std::string password = passwordInput->GetText();
-  if (savedLogins && password == RememberedLogins::passwordMask &&
-      username == savedLogins->Selected().username)
-    password = savedLogins->Selected().password;
+  const std::string& password = passwordInput->GetText();
   if (username.empty() || password.empty()) return ShowStatus("Enter username and password!");
   if (!TryConsumeAuthAttempt()) return;
 
