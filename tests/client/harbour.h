@@ -1,11 +1,12 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include <map>
 #include <string>
-#include <vector>
 
 #include "client/shell/login_manager.h"
 #include "client/shell/saved_login_list.h"
+#include "combat/player_health.h"
 #include "engine/input.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/selectable.h"
@@ -28,7 +29,7 @@ class Harbour {
       : player({.headless = false, .settingsFile = settingsFile}) {
     {
       WorldScope scope(server);
-      server.Create("Network").Add<NetworkManager>();
+      server.LoadScenes({"world"});
       net.makeTransport = [this] { return network.MakeServer(); };
       net.Handle<NonceRequestMessage>([this](Connection& from, NonceRequestMessage& message) {
         Hear(from, "nonce for " + *message.username);
@@ -111,14 +112,17 @@ class Harbour {
     Click("Login");
     StepFor(0.2);
   }
+  void AcceptLogin() {
+    {
+      WorldScope scope(server);
+      net.AddPlayer(*client, server.Instantiate(*server.Template("Player"), Vec3(0, 0.25f)));
+    }
+    Say(LoginResponseMessage{true, "Login successful!"});
+  }
   // Up to the open world, with a ship.
   void EnterWorld() {
     PressLogin();
-    {
-      WorldScope scope(server);
-      NetServer::Current().AddPlayer(*client, server.Instantiate(*server.Template("Player")));
-    }
-    Say(LoginResponseMessage{true, "Login successful!"});
+    AcceptLogin();
     Say(PlayerDataReadyMessage{});
     StepFor(3.5);
     heard.clear();

@@ -107,6 +107,7 @@ void LocalizationManager::OnCreate() {
 
 // The start-up code of a scene adds labels of its own.
 Routine LocalizationManager::RefreshNewScene() {
+  ApplyToOpenUi();
   co_await NextFrame{};
   co_await NextFrame{};
   ApplyToOpenUi();

@@ -53,9 +53,6 @@ void LoginManager::Fields(FieldVisitor& field) {
   field("loadingScreen", loadingScreen);
   field("disconnectPanel", disconnectPanel);
   field("logoutButton", logoutButton);
-  field("dezidurlogout", logoutBar);
-  field("dezidurjump", jumpBar);
-  field("dezidurteleport", teleportBar);
   field("authAttemptCooldownSeconds", authAttemptCooldownSeconds);
 }
 
@@ -83,6 +80,13 @@ void LoginManager::OnStart() {
   client.Handle<LogoutCountdownMessage>(
       *this, [this](auto& message) { OnLogoutCountdown(message.seconds); });
 
+  const auto findBar = [this](const char* name) -> ActionBar* {
+    const Object* bar = GetWorld().FindAny(name);
+    return bar ? bar->Get<ActionBar>() : nullptr;
+  };
+  logoutBar = findBar("dezidurlogout");
+  jumpBar = findBar("dezidurjump");
+  teleportBar = findBar("dezidurteleport");
   if (savedLogins) {
     savedLogins->logins.ClearLegacyHashes();
     savedLogins->picked.Add(*this, [this](const SavedLogin& saved) {
@@ -125,10 +129,7 @@ void LoginManager::SetAuthButtonsInteractable(bool interactable) {
 void LoginManager::Login() {
   if (attempt.kind) return ShowStatus("Please wait...");
   const std::string& username = usernameInput->GetText();
-  std::string password = passwordInput->GetText();
-  if (savedLogins && password == RememberedLogins::passwordMask &&
-      username == savedLogins->Selected().username)
-    password = savedLogins->Selected().password;
+  const std::string& password = passwordInput->GetText();
   if (username.empty() || password.empty()) return ShowStatus("Enter username and password!");
   if (!TryConsumeAuthAttempt()) return;
 

@@ -70,6 +70,8 @@ class LoginManager : public Component {
   void OnLoadingProgress(float progress, const std::string& status);
   Routine EnterWhenLoaded();
   void EnterWorld();
+  void OpenHud();
+  Routine ArrangeHud();
   void RestoreSceneCanvases();
   void LeaveWorld();
   void HideLocalPlayerShip();

@@ -6,6 +6,9 @@
 #include "client/shell/logout_disconnect_panel_ui.h"
 #include "client/shell/ping_display_ui.h"
 #include "client/shell/player_death_ui_manager.h"
+#include "client/shell/settings_menu.h"
+#include "client/shell/side_menu_toggle.h"
+#include "client/shell/ui_configurator.h"
 #include "combat/player_health.h"
 #include "engine/draw/visual.h"
 #include "engine/text.h"
@@ -16,6 +19,7 @@
 #include "net/record.h"
 #include "protocol/presence_messages.h"
 #include "server/client_freeze_detector.h"
+#include "social/chat_ui.h"
 #include "world/ship_route_move.h"
 
 // How LoginManager opens the world after a login, and how the player leaves it.
@@ -66,13 +70,35 @@ void LoginManager::EnterWorld() {
 
   if (std::exchange(hasEnteredWorld, true)) return;
   if (logoutButton) logoutButton->GetObject().SetActive(true);
-  RestoreSceneCanvases();
+  OpenHud();
   if (isDead) return;
   const auto* mover = ship ? ship->Get<ShipRouteMove>() : nullptr;
   const std::string name = mover ? mover->playerName : "";
   RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
     lines->ShowLine(name.empty() ? "Welcome aboard!" : Concat("Welcome aboard, ", name, "!"));
+}
+
+void LoginManager::OpenHud() {
+  World& world = GetWorld();
+  if (auto* settings = world.FindFirst<SettingsMenu>()) settings->StartAmbientAfterLogin();
+  Object* menuBar = world.FindAny("Dezidur-I-Menus");
+  if (menuBar && !world.FindFirst<ChatUI>()) menuBar->Add<ChatUI>();
+  RestoreSceneCanvases();
+  if (auto* bar = world.FindFirst<SideMenuToggle>()) {
+    bar->Open();
+    bar->ForceRefreshPanel();
+  }
+  if (auto* hotbar = world.FindFirst<SideMenuToggle2>()) hotbar->ForceRefreshPanel();
+  Start(ArrangeHud());
+}
+
+// Twice: some elements are made only in the first frame of play.
+Routine LoginManager::ArrangeHud() {
+  for (int i = 0; i < 2; ++i) {
+    co_await NextFrame{};
+    UIConfigurator::ApplySavedPositions();
+  }
 }
 
 // Parts of the HUD that an earlier session may have hidden, and the attackers it left in the list.

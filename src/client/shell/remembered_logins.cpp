@@ -8,6 +8,7 @@
 
 namespace {
 constexpr char countKey[] = "login_saved_count";
+constexpr char passwordMask[] = "********";  // of an early version's password field
 std::string NameKey(size_t i) { return Concat("login_saved_username_", i); }
 
 // A digest instead of a password, as an early version stored it.

@@ -13,7 +13,6 @@ struct SavedLogin {
 class RememberedLogins {
  public:
   static constexpr size_t most = 3;
-  static constexpr char passwordMask[] = "********";
 
   RememberedLogins();
 

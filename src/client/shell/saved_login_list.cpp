@@ -22,21 +22,13 @@ void SavedLoginList::AddRow(Object& pattern, const SavedLogin& login) {
   row.name = "SavedLogin_" + login.username;
   row.SetActive(true);
   if (Object* name = row.FindBelow("Username")) name->Get<Text>()->SetText(Nfkc(login.username));
-  row.Get<Button>()->clicked.Add(*this, [this, login] { Select(login); });
+  row.Get<Button>()->clicked.Add(*this, [this, login] { picked(login); });
   if (Object* remove = row.FindBelow("Remove"))
     remove->Get<Button>()->clicked.Add(*this, [this, login] { Remove(login); });
 }
 
-void SavedLoginList::Select(const SavedLogin& login) {
-  selected = login;
-  picked(login);
-}
-
 void SavedLoginList::Remove(const SavedLogin& login) {
   logins.Forget(login.username);
-  if (EqualsIgnoreCase(selected.username, login.username)) {
-    selected = {};
-    removed(login);
-  }
+  removed(login);
   Refresh();
 }

@@ -9,13 +9,9 @@ class SavedLoginList : public Component {
   RememberedLogins logins;
   Signal<const SavedLogin&> picked, removed;
 
-  const SavedLogin& Selected() const { return selected; }  // empty texts when none is
   void Refresh();
 
  private:
   void AddRow(Object& pattern, const SavedLogin& login);
-  void Select(const SavedLogin& login);
   void Remove(const SavedLogin& login);
-
-  SavedLogin selected;
 };
