@@ -12,7 +12,6 @@ class MinimapIslandGraphic : public Graphic {
  public:
   MinimapIslandGraphic() { pointerTarget = false; }
   void SetPolygons(const std::vector<std::vector<Vec2>>& polygons);
-  const std::vector<Vec2>& Corners() const { return corners; }
 
   void Draw(Painter& painter, const RectFrame& frame, const Color& shade) override;
 
