@@ -23,7 +23,8 @@ void SendVerifyEmailAfterGameRegister(int playerId, const std::string& username,
   website.erase(website.find_last_not_of('/') + 1);
   const nlohmann::ordered_json body{
       {"player_id", playerId}, {"username", username}, {"email", Trim(email)}};
-  PostJson({website + "/api/internal/send_verify_email.php", body.dump(),
+  PostJson({website + "/api/internal/send_verify_email.php",
+            body.dump(),
             {"Authorization: Bearer " + token, "X-Internal-Token: " + token}},
            [](const std::string& error) {
              if (!error.empty())

@@ -13,9 +13,7 @@
 #include "persistence/database_manager.h"
 #include "server/match_distance_interest_management.h"
 #include "server/match_interest_management.h"
-#include "server/sail_without_login.h"
 #include "server/server_login_system.h"
-#include "server/server_manager.h"
 #include "server/server_spike_diagnostics.h"
 
 static const Registered<GameNetworkManager> registered;
@@ -103,16 +101,21 @@ void GameNetworkManager::OnLateUpdate() {
 }
 
 bool GameNetworkManager::OnConnectionOpening(Connection& connection) {
-  return floodGuard.Admits(connection.address, GetWorld().time);
+  return floodGuard.Admits(GetConnectionIp(connection), GetWorld().time);
+}
+
+std::string GameNetworkManager::GetConnectionIp(const Connection& connection) {
+  static constexpr std::string_view ipv4InIpv6 = "::ffff:";
+  const std::string& address = connection.address;
+  return address.starts_with(ipv4InIpv6) ? address.substr(ipv4InIpv6.size()) : address;
 }
 
 void GameNetworkManager::OnPlayerRequest(Connection& connection) {
-  GiveShipWithoutLogin(connection);
+  Log("AddPlayer blocked - player must login first: ", connection.id);
 }
 
 // Who else keeps something for each connection listens to NetServer::connectionClosed.
 void GameNetworkManager::OnConnectionClosing(Connection& connection) {
-  if (auto* manager = ServerManager::Instance()) manager->HandleDisconnect(connection);
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())
     logins->HandleDisconnect(connection);
 }

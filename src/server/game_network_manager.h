@@ -14,6 +14,8 @@ class GameNetworkManager final : public NetworkManager {
   // Throws a std::runtime_error with one clear line when the port cannot be had.
   void StartDedicatedServer();
 
+  static std::string GetConnectionIp(const Connection& connection);  // IPv4 in its short form
+
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnLateUpdate() override;

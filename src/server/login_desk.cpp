@@ -3,6 +3,7 @@
 #include "engine/log.h"
 #include "engine/world.h"
 #include "net/net_server.h"
+#include "net/record.h"
 #include "persistence/database_manager.h"
 #include "protocol/login_messages.h"
 #include "server/email_verification.h"

@@ -1,6 +1,7 @@
 #include "server/login_nonces.h"
 
 #include <array>
+#include <utility>
 
 #include "engine/digest.h"
 #include "engine/random.h"

@@ -4,6 +4,7 @@
 
 #include "engine/text.h"
 #include "net/connection.h"
+#include "net/record.h"
 #include "protocol/login_messages.h"
 
 static constexpr size_t mostUnderWay = 3;

@@ -8,9 +8,11 @@
 #include "combat/range_helper.h"
 #include "combat/ship_repair_system.h"
 #include "engine/fields.h"
+#include "engine/text.h"
 #include "engine/world.h"
 #include "net/guard.h"
 #include "net/net_server.h"
+#include "net/record.h"
 #include "persistence/database_manager.h"
 #include "protocol/login_messages.h"
 #include "world/map_zone_manager.h"
@@ -93,7 +95,8 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
   Object& ship = connection.Player()->GetObject();
   if (auto* repair = ship.Get<ShipRepairSystem>()) repair->CancelRepairFromServer();
   if (auto* event = ServerTropicalSystem::Instance()) {
-    if (MapOf(ship) == ServerTropicalSystem::MapId) event->MarkReconnectStayInside(PlayerIdOf(ship));
+    if (MapOf(ship) == ServerTropicalSystem::MapId)
+      event->MarkReconnectStayInside(PlayerIdOf(ship));
     event->OnPlayerDisconnected(connection.id);
   }
   if (IsSunk(ship)) {

@@ -28,9 +28,9 @@ class ServerLoginSystem final : public Component {
   void TakeOver(const std::string& username);
 
   // The ships that stayed behind. Sunk ones only count where it says so.
-  static Object* GetShip(const std::string& username);       // or sunk
-  static Object* GetOfflineShipByPlayerId(int playerId);     // or sunk
-  static int GetOfflineShipCount();                          // as of the beginning of this frame
+  static Object* GetShip(const std::string& username);          // or sunk
+  static Object* GetOfflineShipByPlayerId(int playerId);        // or sunk
+  static int GetOfflineShipCount();                             // as of the beginning of this frame
   static int GetOfflineShipCountInMap(std::string_view mapId);  // the same
   static bool HasAnyOfflineShips() { return GetOfflineShipCount() > 0; }
   static bool HasOfflineShipsInMap(std::string_view mapId) {
@@ -38,8 +38,7 @@ class ServerLoginSystem final : public Component {
   }
   static int GetOfflineShipsSnapshot(std::vector<Object*>& ships);
   // Within an ellipse around `from`; an empty map id stands for any map.
-  static NetIdentity* GetNearestOfflineShipIdentity(Vec3 from, float range,
-                                                    std::string_view mapId);
+  static NetIdentity* GetNearestOfflineShipIdentity(Vec3 from, float range, std::string_view mapId);
 
   void SaveAllOfflineShips(DatabaseManager& database);
 

@@ -6,6 +6,7 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "net/net_server.h"
+#include "net/record.h"
 #include "protocol/login_messages.h"
 #include "server/match_distance_interest_management.h"
 #include "server/server_spatial_aoi_grid.h"
@@ -31,8 +32,7 @@ static std::vector<Ref<NetIdentity>> ObjectsAround(NetIdentity& center) {
   std::vector<Ref<NetIdentity>> found;
   if (!center.NetId() || !center.Group()) return found;
   const float range = RangeOf(center);
-  for (NetIdentity* other :
-       ServerSpatialAoiGrid::GetNearby(center.GetObject().Position(), range))
+  for (NetIdentity* other : ServerSpatialAoiGrid::GetNearby(center.GetObject().Position(), range))
     if (other != &center && IsNear(center, *other, range)) found.push_back(*other);
   found.push_back(center);
   return found;

@@ -13,7 +13,7 @@ class NetIdentity;
 // work waits in queues, and each frame does a part of it.
 class WorldResync {
  public:
-  double leastRebuildInterval = 0.25;  // seconds between two rebuilds around one centre
+  float leastRebuildInterval = 0.25;  // seconds between two rebuilds around one centre
 
   // Works out anew who sees the objects around this one, itself included.
   void RebuildAround(NetIdentity& center);
