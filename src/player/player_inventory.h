@@ -5,4 +5,7 @@
 class PlayerInventory : public NetComponent {
  public:
   float GetSailSpeedMultiplier() const { return 1; }
+  void EnforceActiveCannonCapacity() {}
+  float GetArmorDamageReduction() const { return 1; }
+  bool ConsumeEquipment(std::string_view, int) { return false; }
 };

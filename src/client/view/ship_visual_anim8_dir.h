@@ -1,8 +1,14 @@
 #pragma once
+#include <string>
+
 #include "engine/component.h"
 
 // Shows a player's ship from the side to which it heads.
 class ShipVisualAnim8Dir_FromDelta : public Component {
  public:
   void ResetTrackedPosition() {}  // the ship did not sail to where it is now
+
+  // Shows the ship with the frames of a sprite set; without such a set, with its own.
+  void ApplyEliteSprites(const std::string&) {}
+  void RevertToDefaultSprites() {}
 };
