@@ -44,7 +44,8 @@ void ServerAfkSystem::NoteActivity(Player& player, const NetIdentity& ship) cons
   if (std::exchange(player.position, position) != position || (mover && mover->netMoving))
     last = GetWorld().time;
   if (const auto* health = ship.Get<PlayerHealth>()) last = std::max(last, health->lastDamagedTime);
-  if (const auto* attack = ship.Get<NpcClickAttack>()) last = std::max(last, attack->lastCombatTime);
+  if (const auto* attack = ship.Get<NpcClickAttack>())
+    last = std::max(last, attack->lastCombatTime);
   if (last > player.lastActivity) player.isToldToLeave = false;
   player.lastActivity = last;
 }

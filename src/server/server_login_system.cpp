@@ -20,7 +20,6 @@
 #include "world/ship_route_move.h"
 
 static const Registered<ServerLoginSystem> registered;
-static constexpr double fightSeconds = 10;  // a hit counts for so long
 
 namespace {
 struct User {
@@ -41,6 +40,12 @@ const PerWorld<Counts> counts;
 static bool IsSunk(const Object& ship) {
   const auto* health = ship.Get<PlayerHealth>();
   return health && health->isDead;
+}
+static bool IsFighting(const Object& ship) {
+  static constexpr double fightSeconds = 10;
+  const auto* health = ship.Get<PlayerHealth>();
+  return health && !health->isDead &&
+         World::Current().time - health->lastDamagedTime < fightSeconds;
 }
 static int PlayerIdOf(const Object& ship) {
   const auto* identity = ship.Get<ShipIdentity>();
@@ -112,28 +117,25 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
 // During the shutdown everybody has been saved before.
 void ServerLoginSystem::Remove(Object& ship) {
   auto* database = GetWorld().FindFirst<DatabaseManager>();
+  const int playerId = PlayerIdOf(ship);
   if (!database->IsShuttingDown()) database->SaveAllPlayerDataDirect(ship);
-  database->RemoveFromCache(PlayerIdOf(ship));
+  database->RemoveFromCache(playerId);
+  if (auto* event = ServerTropicalSystem::Instance()) event->ClearReconnectStayInside(playerId);
   GetWorld().Destroy(&ship);
 }
 
 void ServerLoginSystem::OnUpdate() {
-  const double now = GetWorld().time;
-  std::erase_if(*users, [&](auto& entry) {
-    User& user = entry.second;
-    if (user.connection) return false;
-    if (!user.ship) return true;
-    const auto* health = user.ship->template Get<PlayerHealth>();
-    if (health && !health->isDead && now - health->lastDamagedTime < fightSeconds)
-      user.secondsLeft = logoutTime;
-    else
-      user.secondsLeft -= GetWorld().deltaTime;
-    if (user.secondsLeft > 0) return false;
-    if (auto* event = ServerTropicalSystem::Instance())
-      event->ClearReconnectStayInside(PlayerIdOf(*user.ship));
-    Remove(*user.ship);
-    return true;
-  });
+  for (auto at = users->begin(); at != users->end();) {
+    User& user = at->second;
+    if (user.ship && IsFighting(*user.ship)) user.secondsLeft = logoutTime;
+    user.secondsLeft -= GetWorld().deltaTime;
+    if (user.connection || (user.ship && user.secondsLeft > 0)) {
+      ++at;
+      continue;
+    }
+    if (user.ship) Remove(*user.ship);
+    at = users->erase(at);
+  }
 }
 
 static void ForEachShip(auto&& visit) {
