@@ -22,6 +22,16 @@ void PlayerHealth::OnServerStart() {
   OnHpChanged(true);
 }
 
+void PlayerHealth::Apply(const PlayerState& stored) {
+  if (!ServerOnly()) return;
+  hp = std::max(stored.hp, 0);
+  isDead = hp == 0;
+  if (!isDead) return;
+  deathMapId = stored.mapId;
+  deathPosX = stored.posX;
+  deathPosY = stored.posY;
+}
+
 int PlayerHealth::GetHealthPercent(const NetIdentity& ship) {
   const auto* health = ship.Get<PlayerHealth>();
   if (!health || health->maxHp <= 0) return -1;

@@ -51,6 +51,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   std::string deathMapId;
   float deathPosX = 0, deathPosY = 0;
 
+  void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override { player.hp = hp; }
   void OnServerStart() override;
 

@@ -46,6 +46,14 @@ void PlayerCurrency::ReportGain(const char* currency, int amount, int balance) c
   ReportCurrencySuspicion(std::move(event));
 }
 
+void PlayerCurrency::Apply(const PlayerState& stored) {
+  if (!ServerOnly()) return;
+  gold = stored.gold;
+  pearls = stored.pearls;
+  exp = stored.exp;
+  lastLegitimateRewardTime = lastLegitimateTeleportTime = GetWorld().time;
+}
+
 void PlayerCurrency::AddTo(PlayerSavePayload& player) const {
   player.gold = gold;
   player.pearls = pearls;

@@ -18,6 +18,7 @@ class PlayerCurrency final : public NetComponent, public SavedPart, public Purse
   double lastLegitimateRewardTime = 0, lastLegitimateExpTime = 0;
   double lastLegitimateTeleportTime = 0, lastSpeedBoostActivationTime = 0;
 
+  void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
   void OnCreate() override { syncToOwnerOnly = true; }
 

@@ -2,9 +2,6 @@
 #include <optional>
 #include <string>
 
-// Clients log in only to a server of the same version.
-inline constexpr char GameVersion[] = "1.0";
-
 // From the first word of a client to the open world. Like all messages, these travel as their
 // fields in this order, so both sides must know the same ones; a text or an array may be missing,
 // which is not the same as empty.

@@ -15,6 +15,8 @@
 #include "server/match_interest_management.h"
 #include "server/server_login_system.h"
 #include "server/server_spike_diagnostics.h"
+#include "world/map_zone_manager.h"
+#include "world/server_tropical_system.h"
 
 static const Registered<GameNetworkManager> registered;
 
@@ -122,14 +124,30 @@ void GameNetworkManager::OnConnectionClosing(Connection& connection) {
 
 void GameNetworkManager::OnServerStop() { SaveAllPlayers(); }
 
+bool GameNetworkManager::LeaveEventMap(const Connection& connection) {
+  auto* event = ServerTropicalSystem::Instance();
+  auto* zone = connection.Player()->Get<MapZoneManager>();
+  if (!event || !zone || zone->currentMapId != "TropicalMap") return false;
+  const auto place = event->TryGetPreviousMapForRespawn(connection.id);
+  if (!place) return false;
+  zone->ServerTeleportToMap(place->mapId, place->position.x, place->position.y);
+  event->OnPlayerRespawnedOutOfTropical(connection.id);
+  return true;
+}
+
 void GameNetworkManager::SaveAllPlayers() {
   auto* database = GetWorld().FindFirst<DatabaseManager>();
   if (!database) return;
   database->BeginShutdown();
   database->FlushDirtyPlayers();
   NetServer::Current().ForEachConnection([&](Connection& connection) {
+    if (!connection.Player()) return;
     Guard(this, "SaveAllPlayers (connected)", [&] {
-      if (NetIdentity* ship = connection.Player()) database->SaveAllPlayerData(ship->GetObject());
+      Object& ship = connection.Player()->GetObject();
+      if (LeaveEventMap(connection))
+        Log("[Shutdown] Evacuated player from TropicalMap -> ",
+            ship.Get<MapZoneManager>()->currentMapId.Get(), " before save.");
+      database->SaveAllPlayerData(ship);
     });
   });
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())

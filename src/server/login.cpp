@@ -8,6 +8,7 @@
 #include "net/net_server.h"
 #include "net/record.h"
 #include "persistence/database_manager.h"
+#include "player/loaded_player.h"
 #include "protocol/login_messages.h"
 #include "protocol/presence_messages.h"
 #include "rankings/battle_points_system.h"
@@ -22,7 +23,7 @@
 #include "world/ship_route_move.h"
 
 namespace {
-// The stored state reaches the ship in parts, one a frame. Later ones build on earlier ones.
+// The stored state reaches the ship in parts, one a frame.
 struct LoadingStep {
   float progress;
   const char* status;
@@ -31,12 +32,14 @@ struct LoadingStep {
 constexpr LoadingStep loadingSteps[] = {
     {0.6f, "Applying data...",
      [](Object& ship, const PlayerLoadResult& stored) {
-       ship.Get<PlayerHealth>()->hp = stored.hp;
+       ApplyLoadedPlayerBadges(ship, stored);
+       ApplyLoadedPlayerCoreStats(ship, stored);
      }},
-    {0.7f, "Preparing map...",
-     [](Object& ship, const PlayerLoadResult& stored) {
-       ship.Get<MapZoneManager>()->ServerSetMap(stored.mapId, stored.posX, stored.posY);
-     }},
+    {0.7f, "Preparing map...", ApplyLoadedPlayerMap},
+    {0.75f, "Loading ship...", ApplyLoadedPlayerElite},
+    {0.8f, "Loading inventory...", ApplyLoadedPlayerInventory},
+    {0.85f, "Loading quests...", ApplyLoadedPlayerCombatAndQuest},
+    {0.88f, "Loading profile...", ApplyLoadedPlayerFinalVisuals},
 };
 }  // namespace
 
@@ -180,4 +183,6 @@ void Login::ShowShip() {
   if (auto* points = BattlePointsSystem::Instance())
     points->LoadPlayerBattlePoints(account->playerId);
   if (auto* event = ServerTropicalSystem::Instance()) event->HandlePlayerAfterLogin(*client);
+  if (ship->Get<PlayerHealth>()->isDead)
+    client->Send(PlayerHealth::GetRememberedDeathMessage(account->playerId));
 }

@@ -5,6 +5,7 @@
 #include "net/net_server.h"
 #include "net/record.h"
 #include "persistence/database_manager.h"
+#include "protocol/game_version.h"
 #include "protocol/login_messages.h"
 #include "server/email_verification.h"
 #include "server/game_network_manager.h"
@@ -50,7 +51,7 @@ const char* LoginDesk::FaultOf(LoginRequest& request, const std::string& clientV
   const Connection& client = *request.client;
   const double now = server.GetWorld().time;
   if (!server.IsReady()) return "Server is initializing. Try again.";
-  if (Trim(clientVersion) != GameVersion)
+  if (Trim(clientVersion) != gameVersion)
     return "Wrong game version! Update the game and try again.";
   if (server.failedLogins.IsBlocked(GameNetworkManager::GetConnectionIp(client), now))
     return "Too many failed attempts. Wait a few minutes.";

@@ -100,8 +100,7 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
   Object& ship = connection.Player()->GetObject();
   if (auto* repair = ship.Get<ShipRepairSystem>()) repair->CancelRepairFromServer();
   if (auto* event = ServerTropicalSystem::Instance()) {
-    if (MapOf(ship) == ServerTropicalSystem::MapId)
-      event->MarkReconnectStayInside(PlayerIdOf(ship));
+    if (MapOf(ship) == "TropicalMap") event->MarkReconnectStayInside(PlayerIdOf(ship));
     event->OnPlayerDisconnected(connection.id);
   }
   if (IsSunk(ship)) {

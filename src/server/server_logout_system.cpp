@@ -11,9 +11,8 @@
 #include "net/record.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
+#include "server/game_network_manager.h"
 #include "server/server_login_system.h"
-#include "world/map_zone_manager.h"
-#include "world/server_tropical_system.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerLogoutSystem> registered;
@@ -127,13 +126,7 @@ Routine ServerLogoutSystem::CountDown(Ref<Connection> client, bool isParking) {
 void ServerLogoutSystem::LogOut(Connection& client) {
   if (NetIdentity* identity = client.Player()) {
     Object& ship = identity->GetObject();
-    // Nobody comes back into an event that may be over by then.
-    if (auto* event = ServerTropicalSystem::Instance())
-      if (const auto before = event->TryGetPreviousMapForRespawn(client.id)) {
-        ship.Get<MapZoneManager>()->ServerTeleportToMap(before->mapId, before->position.x,
-                                                        before->position.y);
-        event->OnPlayerRespawnedOutOfTropical(client.id);
-      }
+    GameNetworkManager::LeaveEventMap(client);
     auto* database = GetWorld().FindFirst<DatabaseManager>();
     database->SaveAllPlayerDataDirect(ship);
     database->RemoveFromCache(ship.Get<ShipRouteMove>()->playerId);

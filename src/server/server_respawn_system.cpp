@@ -60,15 +60,14 @@ static Vec2 RandomPlaceOn(const std::string& mapId) {
 void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
   auto& health = *ship.Get<PlayerHealth>();
   std::string mapId = health.deathMapId.empty() ? "1-1" : health.deathMapId;
-  std::optional<ServerTropicalSystem::Place> beforeEvent;
-  if (auto* event = ServerTropicalSystem::Instance();
-      event && mapId == ServerTropicalSystem::MapId) {
+  std::optional<ServerTropicalSystem::PreviousPlace> beforeEvent;
+  if (auto* event = ServerTropicalSystem::Instance(); event && mapId == "TropicalMap") {
     beforeEvent = event->TryGetPreviousMapForRespawn(client.id);
     mapId = beforeEvent ? beforeEvent->mapId : "1-1";
     event->OnPlayerRespawnedOutOfTropical(client.id);
   }
   health.ServerRespawn(std::max(std::min(health.maxHp.Get(), MostHitPoints(ship)), 1));
-  const Vec2 place = beforeEvent ? beforeEvent->position : RandomPlaceOn(mapId);
+  const Vec2 place = beforeEvent ? beforeEvent->position.XY() : RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
   GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
 }

@@ -2,29 +2,27 @@
 #include <optional>
 #include <string>
 
-#include "engine/component.h"
 #include "engine/vector.h"
 #include "net/transport.h"
 
 class Connection;
 
-// The event map, which players enter for a while and leave to where they came from.
-class ServerTropicalSystem : public Component {
+// The event on the map TropicalMap: who is there, and where they came from.
+class ServerTropicalSystem {
  public:
-  static constexpr char MapId[] = "TropicalMap";
+  struct PreviousPlace {
+    std::string mapId;
+    Vec3 position;
+  };
+
   static ServerTropicalSystem* Instance() { return nullptr; }  // none while there is no event
 
-  struct Place {
-    std::string mapId;
-    Vec2 position;
-  };
-  // Where the connection's player was before.
-  std::optional<Place> TryGetPreviousMapForRespawn(ConnectionId) { return {}; }
+  std::optional<PreviousPlace> TryGetPreviousMapForRespawn(ConnectionId) { return {}; }
   void OnPlayerRespawnedOutOfTropical(ConnectionId) {}
 
-  // Who loses the connection here may stay when he comes back soon.
-  void MarkReconnectStayInside(int) {}
-  void ClearReconnectStayInside(int) {}
+  // Who loses the connection there may stay, if he is back in time.
+  void MarkReconnectStayInside(int /*playerId*/) {}
+  void ClearReconnectStayInside(int /*playerId*/) {}
   void OnPlayerDisconnected(ConnectionId) {}
   void HandlePlayerAfterLogin(Connection&) {}
 };

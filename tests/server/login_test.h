@@ -13,6 +13,7 @@
 #include "net/record.h"
 #include "persistence/database_manager.h"
 #include "persistence/test_database.h"
+#include "protocol/game_version.h"
 #include "protocol/login_messages.h"
 #include "protocol/presence_messages.h"
 #include "server/server_manager.h"
@@ -46,7 +47,7 @@ struct TestPlayer {
   }
   void SendLogin(const std::string& name, const std::string& password) {
     const std::string hash = ToHex(Sha256(password));
-    Send(LoginMessage{name, hash, ToHex(Sha256(hash + nonce)), GameVersion});
+    Send(LoginMessage{name, hash, ToHex(Sha256(hash + nonce)), gameVersion});
   }
   bool IsConnected() {
     WorldScope scope(world);

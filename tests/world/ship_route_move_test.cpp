@@ -254,6 +254,7 @@ TEST(SailControl, HurtShipsLowerTheirSails) {
   Sea sea;
   World& own = sea.Join();
   ShipRouteMove& ship = sea.ServerShip(own);
+  ship.Get<PlayerHealth>()->maxHp = 100;
   for (auto [hp, speed] : {std::pair{27, 1.f}, {26, 0.5f}, {100, 1.f}}) {
     ship.Get<PlayerHealth>()->hp = hp;
     ship.Get<SailControl>()->CheckHealthAndUpdateSails(false);
