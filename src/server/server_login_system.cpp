@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "combat/player_health.h"
-#include "combat/range_helper.h"
+
 #include "combat/ship_repair_system.h"
 #include "engine/fields.h"
 #include "engine/text.h"
@@ -16,6 +16,7 @@
 #include "persistence/database_manager.h"
 #include "protocol/login_messages.h"
 #include "world/map_zone_manager.h"
+#include "world/range_helper.h"
 #include "world/server_tropical_system.h"
 #include "world/ship_route_move.h"
 

@@ -11,6 +11,7 @@
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/record.h"
+#include "persistence/database_line.h"
 #include "persistence/database_manager.h"
 #include "persistence/test_database.h"
 #include "protocol/game_version.h"
@@ -67,6 +68,10 @@ struct TestPlayer {
     return std::find(answers.begin(), answers.end(), text) != answers.end();
   }
 
+  bool IsAt(const std::string& status) const {
+    return !statuses.empty() && statuses.back() == status;
+  }
+
   std::string nonce, sunkBy;
   std::vector<std::string> answers, statuses;
   std::vector<float> progress;
@@ -88,11 +93,14 @@ class LoginTest : public DatabaseTest {
     if (IsSkipped()) return;
     dataFolder = std::filesystem::temp_directory_path() / ("tidewake-" + std::to_string(getpid()));
     setenv("XDG_DATA_HOME", dataFolder.c_str(), true);
+    line.emplace(connectionString);
+    setenv("GAME_DB_CONNECTION", line->connectionString.c_str(), true);
     StartServer();
   }
   void TearDown() override {
     players.clear();
     StopServer();
+    line.reset();
     std::filesystem::remove_all(dataFolder);
     unsetenv("XDG_DATA_HOME");
     DatabaseTest::TearDown();
@@ -154,10 +162,18 @@ class LoginTest : public DatabaseTest {
     WaitUntil([&] { return player.readyCount > 0; });
     return player;
   }
-  // The player's program ends without a word; the server notices it at once.
+  // The player's program ends without a word. The server notices that after 15 seconds.
   void PullThePlug(TestPlayer& player) {
     players.remove_if([&](TestPlayer& other) { return &other == &player; });
     StepFor(16);
+  }
+  template <class T>
+  T Stored(const std::string& column, const std::string& name) {
+    return *DatabaseConnection(connectionString)
+                .SelectValue<T>("SELECT " + column +
+                                    " FROM player_data JOIN accounts ON "
+                                    "accounts.id=player_id WHERE username=@n",
+                                {{"n", name}});
   }
 
   ShipRouteMove* ServerShip(const std::string& name) {
@@ -168,6 +184,7 @@ class LoginTest : public DatabaseTest {
     return found;
   }
 
+  std::optional<DatabaseLine> line;  // of the server to its database; a test may cut it
   double time = 0;
   MemoryNetwork network{[this] { return time; }};
   std::optional<World> server;
