@@ -6,6 +6,7 @@
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
 #include "engine/fields.h"
+#include "engine/log.h"
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/record.h"
@@ -17,6 +18,7 @@
 
 static const Registered<ServerLogoutSystem> registered;
 static constexpr int leastLogoutTime = 10, looksPerSecond = 4, cancelled = -1;
+static constexpr double secondsBetweenLooks = 1.0 / looksPerSecond;
 
 void ServerLogoutSystem::Fields(FieldVisitor& field) {
   field("logoutTime", logoutTime);
@@ -56,7 +58,10 @@ void ServerLogoutSystem::OnRequest(Connection& client) {
   if (now - leaver.lastOrder < logoutRequestCooldown) return;
   leaver.lastOrder = now;
   const auto* health = client.Player() ? client.Player()->Get<PlayerHealth>() : nullptr;
-  if (health && health->isDead) return LogOut(client);
+  if (health && health->isDead) {
+    Log("PLAYER INSTANT LOGOUT (dead)");
+    return LogOut(client);
+  }
   if (leaver.countdown.IsRunning()) return;
 
   StopRepair(client);
@@ -94,29 +99,29 @@ bool ServerLogoutSystem::IsFightingSince(const Connection& client, double time) 
 
 Routine ServerLogoutSystem::CountDown(Ref<Connection> client, bool isParking) {
   const double start = GetWorld().time;
+  int secondsLeft = std::max(logoutTime, leastLogoutTime);
   const auto isDisturbed = [&] {
     return (!isParking && IsMoving(*client)) || IsFightingSince(*client, start);
   };
-  int secondsLeft = std::max(logoutTime, leastLogoutTime);
   if (isParking) {
     client->Send(LogoutCountdownMessage{secondsLeft});
-    const double deadline = start + logoutParkingMaxWait;
-    while (client && IsMoving(*client) && GetWorld().time < deadline && !isDisturbed())
-      co_await Seconds{1.0 / looksPerSecond};
+    while (client && IsMoving(*client) && !isDisturbed() &&
+           GetWorld().time < start + logoutParkingMaxWait)
+      co_await Seconds{secondsBetweenLooks};
     if (!client) co_return;
-    if (isDisturbed()) co_return client->Send(LogoutCountdownMessage{cancelled});
     if (auto* ship = ShipOf(*client)) ship->ForceStopAllMovement();
     isParking = false;
   }
-  for (; secondsLeft > 0; --secondsLeft) {
+  double nextLook = GetWorld().time;
+  for (; secondsLeft > 0 && !isDisturbed(); --secondsLeft) {
     client->Send(LogoutCountdownMessage{secondsLeft});
-    for (int look = 0; look < looksPerSecond; ++look) {
-      co_await Seconds{1.0 / looksPerSecond};
+    for (int look = 0; look < looksPerSecond && !isDisturbed(); ++look) {
+      nextLook += secondsBetweenLooks;
+      co_await Seconds{nextLook - GetWorld().time};
       if (!client) co_return;
-      if (isDisturbed()) co_return client->Send(LogoutCountdownMessage{cancelled});
     }
   }
-  while (lastLogoutFrame == GetWorld().frame) co_await NextFrame{};
+  while (client && lastLogoutFrame == GetWorld().frame) co_await NextFrame{};
   if (!client) co_return;
   if (isDisturbed()) co_return client->Send(LogoutCountdownMessage{cancelled});
   lastLogoutFrame = GetWorld().frame;

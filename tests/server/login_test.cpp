@@ -203,17 +203,33 @@ TEST_F(LoginTest, ServerStopsWhilePlayersLoad) {
 
 TEST_F(LoginTest, FailedLoadingLeavesNothingBehind) {
   CreateAccount("bob");
+  const std::string schema = DatabaseSettings(connectionString).database;
+  RunOnServer("RENAME TABLE " + schema + ".player_data TO " + schema + ".hidden");
   TestPlayer& bob = Connect();
   SendLogin(bob, "bob");
-  WaitUntil([&] { return bob.WasTold("Login successful!"); });
-  RunOnServer("RENAME TABLE " + DatabaseSettings(connectionString).database + ".player_data TO " +
-              DatabaseSettings(connectionString).database + ".hidden");
-  WaitUntil([&] { return bob.WasTold("Server error!") || bob.readyCount; });
-  RunOnServer("RENAME TABLE " + DatabaseSettings(connectionString).database + ".hidden TO " +
-              DatabaseSettings(connectionString).database + ".player_data");
+  WaitUntil([&] { return bob.WasTold("Server error!"); });
+  EXPECT_TRUE(bob.WasTold("Login successful!")) << "it was the loading that failed";
+  RunOnServer("RENAME TABLE " + schema + ".hidden TO " + schema + ".player_data");
   StepFor(0.1);
   EXPECT_FALSE(ServerShip("bob"));
   LogIn("bob");
+}
+
+TEST_F(LoginTest, SlowServerLetsNobodyIn) {
+  CreateAccount("bob");
+  const auto stepSlowly = [&](double seconds) {
+    for (double end = time + seconds; time < end;) {
+      Step(0.02);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  };
+  stepSlowly(2);
+  TestPlayer& bob = Connect();
+  SendLogin(bob, "bob");
+  stepSlowly(10);
+  EXPECT_TRUE(bob.IsAt("Waiting for server..."));
+  EXPECT_FALSE(ServerShip("bob"));
+  WaitUntil([&] { return bob.readyCount > 0; });
 }
 
 TEST_F(LoginTest, ManyPlayersWaitTheirTurn) {

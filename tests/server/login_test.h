@@ -31,6 +31,8 @@ struct TestPlayer {
     net.Handle<LoginResponseMessage>([this](auto& answer) { answers.push_back(*answer.message); });
     net.Handle<RegisterResponseMessage>(
         [this](auto& answer) { answers.push_back(*answer.message); });
+    net.Handle<RespawnResponseMessage>(
+        [this](auto& answer) { answers.push_back(*answer.message); });
     net.Handle<LoadingProgressMessage>([this](auto& message) {
       progress.push_back(message.progress);
       statuses.push_back(*message.status);
