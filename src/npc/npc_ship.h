@@ -4,5 +4,5 @@
 // A ship that the computer sails.
 class NpcShip : public NetComponent {
  public:
-  void ServerTickNpc(float /*seconds*/) {}
+  virtual void ServerTickNpc(float /*seconds*/) {}
 };

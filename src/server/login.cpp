@@ -115,7 +115,7 @@ Routine Login::Run() {
 void Login::Refuse(const std::string& why) {
   client->Send(LoginResponseMessage{false, why});
   // Who has been let in already begins anew with a new connection.
-  if (ship) client->Close();
+  if (client->IsReady()) client->Close();
   client = nullptr;
 }
 
