@@ -1,0 +1,124 @@
+#include "admin/ban_list.h"
+
+#include "admin/suspicious_activity_logger.h"
+#include "engine/log.h"
+#include "engine/world.h"
+#include "persistence/database.h"
+#include "persistence/database_manager.h"
+
+static const Registered<BanSystem> registered;
+
+void BanSystem::OnCreate() {
+  database = GetWorld().FindFirst<DatabaseManager>();
+  if (!database) return LogError("BanSystem: DatabaseManager not found!");
+  if (database->ConnectionString().empty()) return;  // the database has complained about it
+  try {
+    DatabaseConnection db(database->ConnectionString());
+    db.Execute(
+        "CREATE TABLE IF NOT EXISTS bans (id INT AUTO_INCREMENT PRIMARY KEY, username VARCHAR(32) "
+        "NOT NULL, reason TEXT NOT NULL, banned_at DATETIME NOT NULL, expires_at DATETIME DEFAULT "
+        "NULL, banned_by VARCHAR(32) NOT NULL, INDEX idx_username (username), INDEX idx_expires "
+        "(expires_at))");
+    try {
+      db.Execute(
+          "ALTER TABLE bans ADD INDEX idx_user_exp_banned (username, expires_at, banned_at)");
+    } catch (const DatabaseError& error) {
+      if (error.number != DatabaseError::IndexExists) throw;
+    }
+    Log("BanSystem: Ban table verified.");
+  } catch (const std::exception& error) {
+    LogError("BanSystem: Failed to create ban table: ", error.what());
+  }
+}
+
+BanSystem* BanSystem::WithDatabase() {
+  auto* bans = World::Current().FindFirst<BanSystem>();
+  return bans && bans->database && !bans->database->ConnectionString().empty() ? bans : nullptr;
+}
+
+std::string BanSystem::DurationText(int durationDays) {
+  return durationDays > 0 ? Concat(durationDays, " days") : "PERMANENT";
+}
+
+void BanSystem::IsBannedAsync(const std::string& username,
+                              std::function<void(BanCheckResult)> callback) {
+  BanSystem* bans = WithDatabase();
+  if (!bans) return callback({});
+  bans->database->InBackground(
+      [username, connection = bans->database->ConnectionString()]() -> BanCheckResult {
+        try {
+          const auto ban = DatabaseConnection(connection)
+                               .SelectRow(
+                                   "SELECT reason, expires_at FROM bans WHERE username=@u AND "
+                                   "(expires_at IS NULL OR expires_at > NOW()) "
+                                   "ORDER BY banned_at DESC, id DESC LIMIT 1",
+                                   {{"u", username}});
+          if (!ban) return {};
+          BanCheckResult result{true, ban->Get<std::string>("reason"), {}};
+          if (!ban->IsNull("expires_at"))
+            result.expiresAt = ban->Get<std::chrono::local_seconds>("expires_at");
+          return result;
+        } catch (const std::exception& error) {
+          LogError("BanSystem.IsBannedAsync BG: ", error.what());
+          return {};
+        }
+      },
+      std::move(callback));
+}
+
+void BanSystem::BanPlayer(const std::string& username, const std::string& reason, int durationDays,
+                          const std::string& bannedBy, std::function<void(bool)> callback) {
+  BanSystem* bans = WithDatabase();
+  if (!bans) return callback(false);
+  bans->database->InBackground(
+      [=, connection = bans->database->ConnectionString()] {
+        try {
+          // Without a number of days the end is NULL: the ban is for good.
+          DatabaseConnection(connection)
+              .Execute(
+                  "INSERT INTO bans (username, reason, banned_at, expires_at, banned_by) "
+                  "VALUES (@u, @r, NOW(), NOW() + INTERVAL @days DAY, @b)",
+                  {{"u", username},
+                   {"r", reason},
+                   {"days", durationDays > 0 ? std::optional(durationDays) : std::nullopt},
+                   {"b", bannedBy}});
+          return true;
+        } catch (const std::exception& error) {
+          LogError("BanSystem.BanPlayer: ", error.what());
+          return false;
+        }
+      },
+      [=](bool stored) {
+        if (stored) {
+          const std::string duration = DurationText(durationDays);
+          SuspiciousActivityLogger::LogBan(username, -1, reason, duration, bannedBy);
+          Log("BanSystem: Banned ", username, " for ", duration, ". Reason: ", reason);
+        }
+        callback(stored);
+      },
+      bans->changes);
+}
+
+void BanSystem::UnbanPlayer(const std::string& username, const std::string& unbannedBy,
+                            std::function<void(bool)> callback) {
+  BanSystem* bans = WithDatabase();
+  if (!bans) return callback(false);
+  bans->database->InBackground(
+      [username, connection = bans->database->ConnectionString()]() -> std::optional<int64_t> {
+        try {
+          return DatabaseConnection(connection)
+              .Execute("DELETE FROM bans WHERE username=@u", {{"u", username}});
+        } catch (const std::exception& error) {
+          LogError("BanSystem.UnbanPlayer: ", error.what());
+          return {};
+        }
+      },
+      [=](std::optional<int64_t> removed) {
+        if (removed > 0) {
+          SuspiciousActivityLogger::LogUnban(username, unbannedBy);
+          Log("BanSystem: Unbanned ", username, " by ", unbannedBy);
+        }
+        callback(removed.has_value());
+      },
+      bans->changes);
+}

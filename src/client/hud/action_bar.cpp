@@ -1,0 +1,25 @@
+#include "client/hud/action_bar.h"
+
+#include "engine/ui/selectable.h"
+#include "engine/ui/text.h"
+#include "engine/world.h"
+
+static const Registered<ActionBar> registered;
+
+void ActionBar::Show(std::string_view buttonLabel, std::string_view timerText,
+                     std::function<void()> onButtonClick) {
+  action = std::move(onButtonClick);
+  auto* button = GetObject().GetBelow<Button>(true);
+  if (!std::exchange(isBound, true))
+    button->clicked.Add(*this, [this] {
+      if (auto chosen = action) chosen();  // it may lend the bar to somebody else
+    });
+  button->GetObject().GetBelow<Text>(true)->SetText(buttonLabel);
+  GetObject().GetBelow<Text>(true)->SetText(timerText);
+  GetObject().SetActive(true);
+}
+
+void ActionBar::Hide() {
+  action = {};
+  GetObject().SetActive(false);
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/ref.h"
+#include "engine/vector.h"
+
+class Text;
+
+// A bold, centred text over the game that lets clicks through. It is made on the scene's first
+// canvas when it first has something to say.
+class ScreenText {
+ public:
+  ScreenText(const char* name, float size, Vec2 anchor, Vec2 position, Vec2 box)
+      : name(name), size(size), anchor(anchor), position(position), box(box) {}
+
+  void Show(std::string_view text, Color color = {});
+  void Hide();
+  void Remove();
+
+ private:
+  const char* name;
+  float size;
+  Vec2 anchor, position, box;
+  Ref<Text> label;
+};

@@ -1,0 +1,3 @@
+#include "combat/player_health.h"
+
+static const Registered<PlayerHealth> registered;

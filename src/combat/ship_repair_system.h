@@ -1,0 +1,8 @@
+#pragma once
+#include "net/net_component.h"
+
+// A ship mends itself on its player's order.
+class ShipRepairSystem : public NetComponent {
+ public:
+  void SuppressEffectsAfterTeleport() {}
+};

@@ -1,0 +1,10 @@
+#pragma once
+#include "net/synced.h"
+
+// The speed stone.
+class SpeedBoostAbility : public NetComponent {
+ public:
+  bool isBoostActive = false;
+  float speedBoostMultiplier = 0;  // added to the speed: 0.3 = 30 % faster
+  void ClearAllTrailParticles() {}
+};

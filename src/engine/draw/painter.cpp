@@ -1,0 +1,238 @@
+#include "engine/draw/painter.h"
+
+#include <SDL.h>
+
+#include <cmath>
+#include <cstddef>
+#include <tuple>
+
+#include "engine/draw/screen.h"
+
+static_assert(sizeof(Vertex) == sizeof(SDL_Vertex) &&
+              offsetof(Vertex, color) == offsetof(SDL_Vertex, color) &&
+              offsetof(Vertex, uv) == offsetof(SDL_Vertex, tex_coord));
+
+namespace {
+
+// Upright boxes end on whole pixels: their edges are crisp, and neighbours neither overlap nor
+// part.
+void Corners(const Rect& box, const Affine& place, Vec2 (&corners)[4]) {
+  corners[0] = place(box.Min());
+  corners[1] = place({box.x + box.width, box.y});
+  corners[2] = place(box.Max());
+  corners[3] = place({box.x, box.y + box.height});
+  if (!place.IsUpright()) return;
+  for (Vec2& corner : corners) corner = {std::round(corner.x), std::round(corner.y)};
+}
+
+Rect Part(const Rect& whole, const Rect& fraction) {
+  return Rect::Between(whole.At(fraction.Min()), whole.At(fraction.Max()));
+}
+
+}  // namespace
+
+Painter::Painter(Screen& screen)
+    : screen(screen), height(screen.Size().y), clips{{0, 0, screen.Size().x, screen.Size().y}} {
+  SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BLENDMODE_BLEND);  // of plain colours
+  ApplyClip();
+}
+
+Painter::~Painter() {
+  Flush();
+  SDL_RenderSetClipRect(screen.Renderer(), nullptr);
+}
+
+void Painter::Flush() {
+  if (indices.empty()) return;
+  SDL_RenderGeometry(screen.Renderer(), current, reinterpret_cast<SDL_Vertex*>(corners.data()),
+                     int(corners.size()), indices.data(), int(indices.size()));
+  corners.clear();
+  indices.clear();
+  ++batchCount;
+}
+
+void Painter::Use(Texture* texture, float shrink) {
+  SDL_Texture* next = texture ? texture->OnCard(screen, shrink) : nullptr;
+  if (next == current) return;
+  Flush();
+  current = next;
+}
+
+void Painter::PushClip(const Rect& box) {
+  Flush();
+  clips.push_back(clips.back().Intersection(box));
+  ApplyClip();
+}
+
+void Painter::PopClip() {
+  Flush();
+  clips.pop_back();
+  ApplyClip();
+}
+
+void Painter::ApplyClip() {
+  const Rect& clip = clips.back();
+  int left = int(std::round(clip.x)), right = int(std::round(clip.x + clip.width));
+  int top = int(std::round(height - clip.y - clip.height)),
+      bottom = int(std::round(height - clip.y));
+  SDL_Rect area{left, top, right - left, bottom - top};
+  SDL_RenderSetClipRect(screen.Renderer(), &area);
+}
+
+void Painter::Quad(Texture* texture, const Rect& part, const Vec2 (&at)[4], Pixel color) {
+  if (color.a == 0) return;
+  float shrink = 1;
+  if (texture && texture->HasSmallVersions()) {
+    float texels = std::abs(part.width * part.height) * texture->Width() * texture->Height();
+    Vec2 across = at[1] - at[0], up = at[3] - at[0];
+    float area = std::abs(across.x * up.y - across.y * up.x);
+    if (area <= 0) return;
+    shrink = std::sqrt(texels / area);
+  }
+  Use(texture, shrink);
+  AddQuad(part, at, color);
+}
+
+// The drawing library counts from the top and refuses a whole batch for one texture position that a
+// rounding error took beyond the edge.
+void Painter::AddCorner(Vec2 at, Pixel color, Vec2 uv) {
+  corners.push_back(
+      {{at.x, height - at.y}, color, {std::clamp(uv.x, 0.f, 1.f), std::clamp(1 - uv.y, 0.f, 1.f)}});
+}
+
+void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
+  int first = int(corners.size());
+  Vec2 low = part.Min(), high = part.Max();
+  AddCorner(at[0], color, low);
+  AddCorner(at[1], color, {high.x, low.y});
+  AddCorner(at[2], color, high);
+  AddCorner(at[3], color, {low.x, high.y});
+  indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+}
+
+void Painter::Draw(const Sprite& sprite, const Affine& place, const Color& color) {
+  if (!sprite || !sprite->texture) return;
+  Rect box = sprite->Box();
+  Vec2 at[4] = {place(box.Min()), place({box.x + box.width, box.y}), place(box.Max()),
+                place({box.x, box.y + box.height})};
+  Quad(sprite->texture.get(), sprite->TextureBox(), at, color);
+}
+
+void Painter::Fill(const Rect& box, const Affine& place, const Color& color) {
+  Vec2 at[4];
+  Corners(box, place, at);
+  Quad(nullptr, {}, at, color);
+}
+
+void Painter::Stretch(const Sprite& sprite, const Rect& box, const Affine& place,
+                      const Color& color) {
+  if (sprite && sprite->texture) Stretch(*sprite->texture, sprite->TextureBox(), box, place, color);
+}
+
+void Painter::Stretch(Texture& texture, const Rect& part, const Rect& box, const Affine& place,
+                      const Color& color) {
+  Vec2 at[4];
+  Corners(box, place, at);
+  Quad(&texture, part, at, color);
+}
+
+void Painter::Slice(const Sprite& sprite, const Rect& box, const Affine& place, const Color& color,
+                    float scale) {
+  if (!sprite || !sprite->texture) return;
+  const auto& border = sprite->border;
+  const Rect& pixels = sprite->pixels;
+  // A box smaller than its borders shrinks them.
+  float wide = (border.left + border.right) * scale, tall = (border.bottom + border.top) * scale;
+  float fitX = scale * (wide > box.width ? box.width / wide : 1);
+  float fitY = scale * (tall > box.height ? box.height / tall : 1);
+  float x[4] = {0, border.left * fitX, box.width - border.right * fitX, box.width};
+  float y[4] = {0, border.bottom * fitY, box.height - border.top * fitY, box.height};
+  float u[4] = {0, border.left / pixels.width, 1 - border.right / pixels.width, 1};
+  float v[4] = {0, border.bottom / pixels.height, 1 - border.top / pixels.height, 1};
+  Rect whole = sprite->TextureBox();
+  Pixel pixel = color;
+  if (pixel.a == 0 || scale <= 0) return;
+  Use(sprite->texture.get(), 1 / (scale * place.y.Length()));
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      Rect piece{box.x + x[column], box.y + y[row], x[column + 1] - x[column], y[row + 1] - y[row]};
+      if (piece.width <= 0 || piece.height <= 0) continue;
+      Rect part = Part(whole, Rect::Between({u[column], v[row]}, {u[column + 1], v[row + 1]}));
+      Vec2 at[4];
+      Corners(piece, place, at);
+      AddQuad(part, at, pixel);
+    }
+  }
+}
+
+void Painter::Triangles(Texture* texture, std::span<const Vertex> from,
+                        std::span<const int> order) {
+  Use(texture, 1);
+  int first = int(corners.size());
+  for (const Vertex& corner : from) AddCorner(corner.at, corner.color, corner.uv);
+  for (int index : order) indices.push_back(first + index);
+}
+
+namespace {
+
+struct Polygon {
+  Vertex corners[8];
+  int count = 0;
+
+  // What lies on one side of u or v = limit.
+  Polygon CutAt(float Vec2::*axis, float limit, float side) const {
+    Polygon rest;
+    for (int i = 0; i < count; ++i) {
+      const Vertex &a = corners[i], &b = corners[(i + 1) % count];
+      float da = (limit - a.uv.*axis) * side, db = (limit - b.uv.*axis) * side;
+      if (da >= 0) rest.corners[rest.count++] = a;
+      if ((da > 0 && db < 0) || (da < 0 && db > 0))
+        rest.corners[rest.count++] = Mix(a, b, da / (da - db));
+    }
+    return rest;
+  }
+  static Vertex Mix(const Vertex& a, const Vertex& b, float t) {
+    auto mix = [t](uint8_t x, uint8_t y) { return uint8_t(x + (y - x) * t + 0.5f); };
+    return {Lerp(a.at, b.at, t),
+            {mix(a.color.r, b.color.r), mix(a.color.g, b.color.g), mix(a.color.b, b.color.b),
+             mix(a.color.a, b.color.a)},
+            Lerp(a.uv, b.uv, t)};
+  }
+  bool Touches(const Rect& box) const {
+    Vec2 low = corners[0].at, high = low;
+    for (int i = 1; i < count; ++i) {
+      low = {std::min(low.x, corners[i].at.x), std::min(low.y, corners[i].at.y)};
+      high = {std::max(high.x, corners[i].at.x), std::max(high.y, corners[i].at.y)};
+    }
+    return low.x < box.x + box.width && high.x > box.x && low.y < box.y + box.height &&
+           high.y > box.y;
+  }
+};
+
+}  // namespace
+
+// The drawing library cannot repeat a texture, so triangles are cut where it begins anew.
+void Painter::Tiled(Texture& texture, std::span<const Vertex> from, std::span<const int> order) {
+  Use(&texture, 1);
+  for (size_t i = 0; i + 2 < order.size(); i += 3) {
+    Polygon triangle{{from[order[i]], from[order[i + 1]], from[order[i + 2]]}, 3};
+    auto [a, b, c] =
+        std::tie(triangle.corners[0].uv, triangle.corners[1].uv, triangle.corners[2].uv);
+    if (!triangle.Touches(Clip())) continue;
+    float right = std::max({a.x, b.x, c.x}), top = std::max({a.y, b.y, c.y});
+    for (float u = std::floor(std::min({a.x, b.x, c.x})); u < right; ++u) {
+      Polygon column = triangle.CutAt(&Vec2::x, u, -1).CutAt(&Vec2::x, u + 1, 1);
+      if (column.count < 3 || !column.Touches(Clip())) continue;
+      for (float v = std::floor(std::min({a.y, b.y, c.y})); v < top; ++v) {
+        Polygon tile = column.CutAt(&Vec2::y, v, -1).CutAt(&Vec2::y, v + 1, 1);
+        if (tile.count < 3 || !tile.Touches(Clip())) continue;
+        int first = int(corners.size());
+        for (int k = 0; k < tile.count; ++k) {
+          const Vertex& corner = tile.corners[k];
+          AddCorner(corner.at, corner.color, corner.uv - Vec2{u, v});
+          if (k >= 2) indices.insert(indices.end(), {first, first + k - 1, first + k});
+        }
+      }
+    }
+  }
+}

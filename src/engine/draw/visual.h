@@ -1,0 +1,39 @@
+#pragma once
+#include "engine/component.h"
+#include "engine/draw/shapes.h"
+
+class Painter;
+
+Affine WorldPlace(const Object& object);  // from the object's own space to the world
+
+// Whatever stands in the world to be seen. Visuals with a higher order are drawn over lower ones;
+// equal orders draw in creation order.
+class Visual : public Component {
+ public:
+  int Order() const { return order; }
+  void SetOrder(int value);
+  const Color& Tint() const { return tint; }
+  void SetTint(const Color& value) { tint = value; }
+
+  Bounds WorldBounds() const;
+  bool IsVisible() const;  // within a camera's view
+
+  void Fields(FieldVisitor& field) override;
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnDisable() override;
+
+ protected:
+  virtual Rect LocalBox() const = 0;  // all it may draw, in the object's own space
+  virtual void Draw(Painter& painter, const Affine& toScreen) const = 0;
+
+ private:
+  friend class Stage;
+  bool DrawsBefore(const Visual& other) const {
+    return order != other.order ? order < other.order : number < other.number;
+  }
+
+  Color tint;
+  int order = 0;
+  uint64_t number = 0;  // of its creation
+};

@@ -1,0 +1,78 @@
+#include "engine/worker_pool.h"
+
+#include <exception>
+#include <utility>
+
+#include "engine/log.h"
+
+namespace {
+struct ThreadHook {
+  std::function<void()> first, last;
+};
+std::mutex hookMutex;
+std::vector<ThreadHook> hooks;
+}  // namespace
+
+WorkerPool::~WorkerPool() {
+  {
+    std::lock_guard lock(mutex);
+    ending = true;
+  }
+  wake.notify_all();
+  for (auto& thread : threads) thread.join();
+}
+
+void WorkerPool::Run(std::function<void()> work) {
+  {
+    std::lock_guard lock(mutex);
+    queue.push_back(std::move(work));
+    if (busy + int(queue.size()) > int(threads.size()) && int(threads.size()) < maxThreads)
+      threads.emplace_back([this] { Serve(); });
+  }
+  wake.notify_one();
+}
+
+void WorkerPool::Drain() {
+  std::unique_lock lock(mutex);
+  idle.wait(lock, [this] { return queue.empty() && busy == 0; });
+}
+
+void WorkerPool::AtEachThread(std::function<void()> first, std::function<void()> last) {
+  std::lock_guard lock(hookMutex);
+  hooks.push_back({std::move(first), std::move(last)});
+}
+
+void WorkerPool::Serve() {
+  std::vector<ThreadHook> ownHooks;
+  {
+    std::lock_guard lock(hookMutex);
+    ownHooks = hooks;
+  }
+  for (auto& hook : ownHooks) hook.first();
+
+  std::unique_lock lock(mutex);
+  for (;;) {
+    wake.wait(lock, [this] { return ending || !queue.empty(); });
+    if (queue.empty()) break;
+    auto work = std::move(queue.front());
+    queue.pop_front();
+    ++busy;
+    lock.unlock();
+    try {
+      work();
+    } catch (const std::exception& error) {
+      LogError("Background work failed: ", error.what());
+    }
+    work = nullptr;  // what it holds is released before Drain returns
+    lock.lock();
+    if (--busy == 0 && queue.empty()) idle.notify_all();
+  }
+  lock.unlock();
+
+  for (auto& hook : ownHooks) hook.last();
+}
+
+WorkerPool& Workers() {
+  static WorkerPool pool(16);  // its threads mostly wait for the database
+  return pool;
+}

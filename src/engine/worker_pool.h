@@ -1,0 +1,41 @@
+#pragma once
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// Threads for work that blocks: queries, password hashes, web requests. Work holds copies, never
+// objects of a world, and hands its result back through an ActionQueue. Threads start on demand.
+// The destructor first finishes everything that was queued.
+class WorkerPool {
+ public:
+  explicit WorkerPool(int maxThreads) : maxThreads(maxThreads) {}
+  ~WorkerPool();
+  WorkerPool(const WorkerPool&) = delete;
+
+  // Work starts in the order queued. An exception that leaves it is logged.
+  void Run(std::function<void()> work);
+
+  // Waits until nothing is queued or running. Not for use inside work.
+  void Drain();
+
+  // Every thread of every pool that starts from now on runs these first and last; the database
+  // client registers its threads this way. Call it before the first work.
+  static void AtEachThread(std::function<void()> first, std::function<void()> last);
+
+ private:
+  void Serve();
+
+  const int maxThreads;
+  std::mutex mutex;
+  std::condition_variable wake, idle;
+  std::deque<std::function<void()>> queue;
+  std::vector<std::thread> threads;
+  int busy = 0;
+  bool ending = false;
+};
+
+// The program's own pool. The program drains it before it ends.
+WorkerPool& Workers();

@@ -1,0 +1,3 @@
+#include "guilds/guild_island_system.h"
+
+static const Registered<GuildIslandSystem> registered;

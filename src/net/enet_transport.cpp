@@ -1,0 +1,224 @@
+#include <enet/enet.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <future>
+#include <thread>
+#include <unordered_map>
+
+#include "engine/text.h"
+#include "net/client_transport.h"
+#include "net/server_transport.h"
+
+namespace {
+constexpr int timeOut = 15000, pingInterval = 1000;  // milliseconds
+constexpr size_t channels = 2;
+constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
+constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
+constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
+
+// Packets over UDP.
+class ENetPacketHost : public PacketHost {
+ public:
+  // A client has a few peers: one server, and those that it is about to leave.
+  explicit ENetPacketHost(size_t maxPeers) : maxPeers(maxPeers) {}
+  ~ENetPacketHost() override {
+    if (host) enet_host_destroy(host);
+  }
+
+  void Listen(const std::string& address, uint16_t port) override;
+  uint16_t Port() const override { return host->address.port; }
+  ConnectionId Connect(const std::string& address, uint16_t port) override;
+  void Service(Listener& listener) override;
+  void Flush() override {
+    if (host) enet_host_flush(host);
+  }
+  void Send(ConnectionId peer, Channel channel, Packet packet) override;
+  void Disconnect(ConnectionId peer) override;
+  bool HasPeers() const override;
+  double RoundTripTime(ConnectionId peer) const override;
+  uint64_t BytesReceived() const override { return host ? host->totalReceivedData : 0; }
+  double Now() const override {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch())
+        .count();
+  }
+
+ private:
+  struct Lookup {  // the name service may take seconds and gets a thread
+    ConnectionId peer;
+    std::future<ENetAddress> address;
+  };
+
+  void Create(const ENetAddress* address);
+  void Adopt(ENetPeer* peer, ConnectionId id);
+  void ConnectFound(Listener& listener);
+  void Handle(const ENetEvent& event, Listener& listener);
+
+  size_t maxPeers;
+  ENetHost* host = nullptr;
+  std::unordered_map<ConnectionId, ENetPeer*> peers;
+  std::vector<Lookup> lookups;
+};
+
+ConnectionId IdOf(const ENetPeer* peer) {
+  return ConnectionId(reinterpret_cast<uintptr_t>(peer->data));
+}
+
+ENetAddress FindAddress(const std::string& name, uint16_t port) {
+  ENetAddress address{ENET_HOST_ANY, port};
+  if (enet_address_set_host(&address, name.c_str()) != 0) address.host = ENET_HOST_ANY;
+  return address;
+}
+}  // namespace
+
+void ENetPacketHost::Create(const ENetAddress* address) {
+  host = enet_host_create(address, maxPeers, channels, 0, 0);
+  if (!host) return;
+  host->maximumPacketSize = SecureChannel::longestPacket;
+  host->maximumWaitingData = mostPendingPerPeer;
+}
+
+void ENetPacketHost::Listen(const std::string& name, uint16_t port) {
+  ENetAddress address{ENET_HOST_ANY, port};
+  if (!name.empty() && enet_address_set_host_ip(&address, name.c_str()) != 0)
+    throw std::runtime_error(Concat("\"", name, "\" is no address to listen on"));
+  Create(&address);
+  if (!host) {
+    const char* cause = errno == EADDRINUSE ? "another program uses it" : std::strerror(errno);
+    throw std::runtime_error(Concat("The server cannot listen on ", name, ':', port, ": ", cause));
+  }
+  enet_socket_set_option(host->socket, ENET_SOCKOPT_RCVBUF, serverBuffer);
+  enet_socket_set_option(host->socket, ENET_SOCKOPT_SNDBUF, serverBuffer);
+}
+
+void ENetPacketHost::Adopt(ENetPeer* peer, ConnectionId id) {
+  peer->data = reinterpret_cast<void*>(uintptr_t(id));
+  peers[id] = peer;
+  enet_peer_timeout(peer, ENET_PEER_TIMEOUT_LIMIT, timeOut, timeOut);
+  enet_peer_ping_interval(peer, pingInterval);
+}
+
+ConnectionId ENetPacketHost::Connect(const std::string& name, uint16_t port) {
+  ConnectionId id = NewConnectionId();
+  std::promise<ENetAddress> found;
+  lookups.push_back({id, found.get_future()});
+  ENetAddress address{0, port};
+  if (enet_address_set_host_ip(&address, name.c_str()) == 0) {
+    found.set_value(address);
+  } else {
+    std::thread([name, port, found = std::move(found)]() mutable {
+      found.set_value(FindAddress(name, port));
+    }).detach();
+  }
+  return id;
+}
+
+void ENetPacketHost::ConnectFound(Listener& listener) {
+  for (size_t i = 0; i < lookups.size();) {
+    if (lookups[i].address.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+      ++i;
+      continue;
+    }
+    ENetAddress address = lookups[i].address.get();
+    ConnectionId id = lookups[i].peer;
+    lookups.erase(lookups.begin() + i);
+    if (!host) Create(nullptr);
+    ENetPeer* peer = host && address.host != ENET_HOST_ANY
+                         ? enet_host_connect(host, &address, channels, 0)
+                         : nullptr;
+    if (peer)
+      Adopt(peer, id);
+    else
+      listener.OnPeerLost(id);
+  }
+}
+
+void ENetPacketHost::Service(Listener& listener) {
+  if (!lookups.empty()) ConnectFound(listener);
+  if (!host) return;
+  ENetEvent event;
+  for (int round = 0; round < mostRounds && enet_host_service(host, &event, 0) > 0; ++round) {
+    do Handle(event, listener);
+    while (enet_host_check_events(host, &event) > 0);
+  }
+}
+
+void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
+  ConnectionId id = IdOf(event.peer);
+  switch (event.type) {
+    case ENET_EVENT_TYPE_CONNECT: {
+      if (!id) Adopt(event.peer, id = NewConnectionId());
+      // Without this, packets are held back or thrown away when the other side answers unevenly,
+      // which every program with frames does.
+      enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
+                                   ENET_PEER_PACKET_THROTTLE_SCALE, 0);
+      char address[64] = "";
+      enet_address_get_host_ip(&event.peer->address, address, sizeof address);
+      listener.OnPeerOpen(id, address);
+      break;
+    }
+    case ENET_EVENT_TYPE_RECEIVE:
+      if (id && event.channelID < channels)
+        listener.OnPacket(id, Channel(event.channelID),
+                          {event.packet->data, event.packet->dataLength});
+      enet_packet_destroy(event.packet);
+      break;
+    case ENET_EVENT_TYPE_DISCONNECT:
+      event.peer->data = nullptr;
+      if (peers.erase(id)) listener.OnPeerLost(id);
+      break;
+    case ENET_EVENT_TYPE_NONE:
+      break;
+  }
+}
+
+void ENetPacketHost::Send(ConnectionId id, Channel channel, Packet data) {
+  auto found = peers.find(id);
+  if (found == peers.end()) return;
+  ENetPacket* packet =
+      enet_packet_create(data.data(), data.size(),
+                         channel == Channel::Reliable ? ENET_PACKET_FLAG_RELIABLE
+                                                      : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
+  if (enet_peer_send(found->second, enet_uint8(channel), packet) != 0) enet_packet_destroy(packet);
+}
+
+void ENetPacketHost::Disconnect(ConnectionId id) {
+  std::erase_if(lookups, [&](const Lookup& lookup) { return lookup.peer == id; });
+  auto found = peers.find(id);
+  if (found == peers.end()) return;
+  ENetPeer* peer = found->second;
+  peers.erase(found);
+  peer->data = nullptr;
+  if (peer->state == ENET_PEER_STATE_CONNECTED)
+    enet_peer_disconnect_later(peer, 0);
+  else
+    enet_peer_reset(peer);
+}
+
+bool ENetPacketHost::HasPeers() const {
+  return host && std::any_of(host->peers, host->peers + host->peerCount, [](const ENetPeer& peer) {
+           return peer.state != ENET_PEER_STATE_DISCONNECTED;
+         });
+}
+
+double ENetPacketHost::RoundTripTime(ConnectionId id) const {
+  auto found = peers.find(id);
+  return found == peers.end() ? 0 : found->second->roundTripTime / 1000.0;
+}
+
+std::unique_ptr<ServerTransport> MakeServerTransport(const std::string& keyFile,
+                                                     int maxConnections) {
+  // Those above the limit are let in just far enough to be told.
+  return std::make_unique<SecureServerTransport>(SecureServerTransport::Parts{
+      .makeHost = [=] { return std::make_unique<ENetPacketHost>(maxConnections + 50); },
+      .loadKey = [=] { return ServerKey::Load(keyFile); },
+      .maxConnections = maxConnections,
+      .hasThread = true});
+}
+
+std::unique_ptr<ClientTransport> MakeClientTransport(KnownServers servers) {
+  return std::make_unique<SecureClientTransport>(std::make_unique<ENetPacketHost>(4),
+                                                 std::move(servers));
+}

@@ -1,0 +1,291 @@
+#include "persistence/database_manager.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <iterator>
+
+#include "engine/clock.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/world.h"
+#include "market/market_item_def.h"
+#include "persistence/database.h"
+#include "persistence/player_ledger.h"
+#include "persistence/save_queue.h"
+#include "persistence/schema.h"
+#include "persistence/table_rows.h"
+
+static const Registered<DatabaseManager> registered;
+
+static constexpr size_t savesPerFrame = 5, maxSaveQueueSize = 5000;
+static constexpr int actionsPerFrame = 2;
+static constexpr double actionBudgetMs = 0.5, batchSaveInterval = 15, fullWarningInterval = 30;
+
+DatabaseManager::DatabaseManager() = default;
+DatabaseManager::~DatabaseManager() = default;
+
+std::optional<std::string> DatabaseManager::TryGetServerConnectionString() {
+  const char* value = std::getenv("GAME_DB_CONNECTION");
+  if (value && !IsBlank(value)) return std::string(Trim(value));
+
+  const char* path = std::getenv("GAME_DB_CONFIG_PATH");
+  if (!path || IsBlank(path)) return {};
+  std::ifstream file(path);
+  const std::string text(std::istreambuf_iterator<char>(file), {});
+  if (IsBlank(text)) return {};
+  return std::string(Trim(text));
+}
+
+void DatabaseManager::Fields(FieldVisitor& field) {
+  field("logSaveSummaryToConsole", logSaveSummaryToConsole);
+  field("saveSummaryIntervalSeconds", saveSummaryIntervalSeconds);
+}
+
+void DatabaseManager::OnCreate() {
+  if (auto found = TryGetServerConnectionString())
+    connectionString = *found;
+  else
+    LogError("No database: set GAME_DB_CONNECTION or GAME_DB_CONFIG_PATH.");
+  ledger = std::make_shared<PlayerLedger>(connectionString);
+  saves = std::make_unique<SaveQueue>(*ledger);
+}
+
+void DatabaseManager::OnDestroy() {
+  if (!isShuttingDown) saves->Flush();
+  saves.reset();
+}
+
+void DatabaseManager::OnUpdate() {
+  const Stopwatch watch;
+  for (int i = 0; i < actionsPerFrame && watch.Milliseconds() <= actionBudgetMs; ++i) {
+    const auto action = mainThread->Take();
+    if (!action) return;
+    try {
+      action();
+    } catch (const std::exception& error) {
+      LogError("MainThread callback error: ", error.what());
+    }
+  }
+}
+
+void DatabaseManager::OnLateUpdate() {
+  const double now = GetWorld().time;
+  if (now >= nextSaveTime) {
+    nextSaveTime = now + batchSaveInterval;
+    FlushDirtyPlayers();
+  }
+  SaveDirtyPlayers();
+  if (logSaveSummaryToConsole && GetWorld().headless && now >= nextSummaryTime) PrintSaveSummary();
+}
+
+void DatabaseManager::EnsureTables() { ::EnsureTables(connectionString); }
+
+void DatabaseManager::LoginWithNonceAsync(const std::string& username, const std::string& baseHash,
+                                          const std::string& challengeHash,
+                                          const std::string& nonce,
+                                          std::function<void(LoginResult)> callback) {
+  InBackground(
+      [=, db = connectionString] {
+        return LoginWithNonce(db, username, baseHash, challengeHash, nonce);
+      },
+      std::move(callback));
+}
+
+void DatabaseManager::RegisterAsync(const std::string& username, const std::string& email,
+                                    const std::string& baseHash,
+                                    std::function<void(RegisterResult)> callback) {
+  InBackground(
+      [=, db = connectionString] { return RegisterAccount(db, username, email, baseHash); },
+      std::move(callback));
+}
+
+void DatabaseManager::ChangeUsernameAsync(int playerId, const std::string& newUsername,
+                                          int cooldownDays,
+                                          std::function<void(UsernameChangeResult)> callback) {
+  InBackground(
+      [=, db = connectionString] {
+        return ChangeUsername(db, playerId, newUsername, cooldownDays);
+      },
+      std::move(callback));
+}
+
+void DatabaseManager::BeginStoredState(Object& player, int playerId) {
+  auto& stored = player.GetOrAdd<StoredPlayer>();
+  stored.playerId = playerId;
+  stored.isApplied = playerId <= 0;
+}
+
+void DatabaseManager::LoadAllPlayerDataAsync(int playerId,
+                                             std::function<void(PlayerLoadResult)> callback) {
+  InBackground([ledger = ledger, playerId] { return ledger->Load(playerId); }, std::move(callback));
+}
+
+void DatabaseManager::FinishStoredState(Object& player, const PlayerLoadResult& loaded) {
+  auto* stored = player.Get<StoredPlayer>();
+  auto* purse = player.Get<Purse>();
+  if (!stored || !purse || stored->playerId != loaded.playerId || !loaded.error.empty()) return;
+  const PlayerSums since = ledger->Granted(loaded.playerId) - loaded.granted;
+  stored->isApplied = true;
+  ships[loaded.playerId] = *stored;
+  if (since != PlayerSums())
+    purse->Receive(AddSaturated(0, since.gold), AddSaturated(0, since.pearls),
+                   AddSaturated(0, since.exp));
+}
+
+StoredPlayer* DatabaseManager::ShipOf(int playerId) {
+  const auto found = ships.find(playerId);
+  return found == ships.end() ? nullptr : found->second.Get();
+}
+
+StoredPlayer* DatabaseManager::TruthIn(const Object& player) {
+  auto* stored = player.Get<StoredPlayer>();
+  return stored && ShipOf(stored->playerId) == stored ? stored : nullptr;
+}
+
+void DatabaseManager::AddPlayerRewardAsync(int playerId, int gold, int pearls, int exp) {
+  if (playerId <= 0 || (!gold && !pearls && !exp)) return;
+  ledger->Grant(playerId, {gold, pearls, exp});
+  if (auto* ship = ShipOf(playerId)) ship->Get<Purse>()->Receive(gold, pearls, exp);
+}
+
+void DatabaseManager::MarkDirty(Object& player) {
+  auto* ship = TruthIn(player);
+  if (!ship || std::exchange(ship->isDirty, true)) return;
+  dirty.push_back(*ship);
+}
+
+void DatabaseManager::MarkDirty(int playerId) {
+  if (auto* ship = ShipOf(playerId)) MarkDirty(ship->GetObject());
+}
+
+void DatabaseManager::FlushDirtyPlayers() { toSave = dirty.size(); }
+
+void DatabaseManager::SaveDirtyPlayers() {
+  for (size_t saved = 0; toSave > 0 && saved < savesPerFrame; --toSave) {
+    if (saves->Size() >= maxSaveQueueSize) {
+      if (GetWorld().time >= nextFullWarningTime) {
+        nextFullWarningTime = GetWorld().time + fullWarningInterval;
+        LogWarning("Save queue full (", maxSaveQueueSize, "). Pending saves retained: ", toSave);
+      }
+      return;
+    }
+    const auto ship = dirty.front();
+    dirty.pop_front();
+    if (!ship || !ship->isDirty) continue;  // gone or saved directly meanwhile
+    Save(*ship);
+    ++saved;
+  }
+}
+
+void DatabaseManager::Save(StoredPlayer& ship) {
+  ship.isDirty = false;
+  auto snapshot = TakeSnapshot(ship, ledger->Granted(ship.playerId));
+  if (!snapshot) return;
+  ledger->Add(std::move(snapshot));
+  saves->Push(ship.playerId);
+}
+
+void DatabaseManager::SaveAllPlayerDataDirect(Object& player) {
+  if (auto* ship = TruthIn(player)) Save(*ship);
+}
+
+void DatabaseManager::SaveAllPlayerData(Object& player) {
+  if (isShuttingDown) SaveAllPlayerDataDirect(player);
+}
+
+void DatabaseManager::RemoveFromCache(int playerId) { ships.erase(playerId); }
+
+void DatabaseManager::SaveInOrder(int playerId, const char* name,
+                                  std::function<void(DatabaseConnection&)> save) {
+  if (playerId <= 0) return;
+  ledger->Add(playerId, name, std::move(save));
+  saves->Push(playerId);
+}
+
+static std::string MapOrFirst(const std::string& mapId) { return mapId.empty() ? "1-1" : mapId; }
+
+void DatabaseManager::SaveMapPosition(int playerId, const std::string& mapId, float posX,
+                                      float posY) {
+  SaveInOrder(playerId, "SaveMapPosition", [=, map = MapOrFirst(mapId)](DatabaseConnection& db) {
+    db.Execute("UPDATE player_data SET map_id=@m, pos_x=@x, pos_y=@y WHERE player_id=@id",
+               {{"m", map}, {"x", posX}, {"y", posY}, {"id", playerId}});
+  });
+}
+
+void DatabaseManager::SaveEliteData(int playerId, const std::vector<int>& ownedElites,
+                                    int equippedElite, int elitePoints, int wornElite) {
+  SaveInOrder(playerId, "SaveEliteData", [=](DatabaseConnection& db) {
+    db.Execute(
+        "UPDATE player_data SET equipped_elite=@e, elite_points=@ep, worn_elite=@w "
+        "WHERE player_id=@id",
+        {{"e", equippedElite}, {"ep", elitePoints}, {"w", wornElite}, {"id", playerId}});
+    WriteElites(db, playerId, ownedElites);
+  });
+}
+
+void DatabaseManager::SaveTropicalReturnState(int playerId, bool isInside,
+                                              const std::string& previousMapId, float previousPosX,
+                                              float previousPosY) {
+  SaveInOrder(playerId, "SaveTropicalReturnState",
+              [=, map = MapOrFirst(previousMapId)](DatabaseConnection& db) {
+                Upsert(db, "player_tropical_state",
+                       DatabaseParameters{{"player_id", playerId},
+                                          {"is_inside", isInside},
+                                          {"previous_map_id", map},
+                                          {"previous_pos_x", previousPosX},
+                                          {"previous_pos_y", previousPosY}});
+              });
+}
+
+void DatabaseManager::ClearTropicalReturnState(int playerId) {
+  SaveTropicalReturnState(playerId, false, "1-1", 0, 0);
+}
+
+std::optional<DatabaseManager::TropicalReturnState> DatabaseManager::TryLoadTropicalReturnState(
+    int playerId) try {
+  DatabaseConnection db(connectionString);
+  const auto row = db.SelectRow(
+      "SELECT is_inside, previous_map_id, previous_pos_x, previous_pos_y FROM "
+      "player_tropical_state WHERE player_id=@id",
+      {{"id", playerId}});
+  if (!row) return {};
+  return TropicalReturnState{row->Get("is_inside", false),
+                             row->Get<std::string>("previous_map_id", "1-1"),
+                             row->Get("previous_pos_x", 0.f), row->Get("previous_pos_y", 0.f)};
+} catch (const std::exception& error) {
+  LogWarning("TryLoadTropicalReturnState skipped: ", error.what());
+  return {};
+}
+
+void DatabaseManager::SaveCannonDefs(const std::vector<MarketItemDef>& defs) {
+  std::vector<DatabaseParameters> rows;
+  for (const auto& def : defs)
+    rows.push_back({{"item_id", def.itemId},
+                    {"display_name", def.displayName},
+                    {"gold_cost", def.goldCost},
+                    {"pearls_cost", def.pearlsCost},
+                    {"damage", def.damage},
+                    {"attack_range", def.range},
+                    {"crit_chance", def.critChance},
+                    {"reload_time", def.reloadTime},
+                    {"hit_probability", def.hitProbability}});
+  DatabaseConnection db(connectionString);
+  Upsert(db, "cannon_defs", rows);
+}
+
+void DatabaseManager::FlushAllCacheToMySQL() {
+  for (const auto& ship : std::exchange(dirty, {}))
+    if (ship && ship->isDirty) Save(*ship);
+  toSave = 0;
+  saves->Flush();
+}
+
+void DatabaseManager::PrintSaveSummary() {
+  const float interval = std::max(1.f, saveSummaryIntervalSeconds);
+  nextSummaryTime = GetWorld().time + interval;
+  const auto counts = saves->TakeCounts();
+  PrintLine(Concat("[DB SAVE] ", FormatFixed(interval, 0), "s ok=", counts.ok, " retry=",
+                   counts.retry, " transient=", counts.transientRetry, " fail=", counts.fail,
+                   " queue=", saves->Size(), "/", maxSaveQueueSize, " pending=", toSave,
+                   " dirty=", dirty.size() - toSave, " cache=", ledger->CountOpen()));
+}

@@ -1,0 +1,128 @@
+#include "persistence/save_queue.h"
+
+#include <pthread.h>
+
+#include "engine/log.h"
+#include "engine/random.h"
+#include "persistence/database.h"
+#include "persistence/player_ledger.h"
+
+using namespace std::chrono_literals;
+
+static constexpr int saveThreads = 3, attempts = 5;
+static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 5s,
+                                           flushPatience = 30s;
+
+SaveQueue::SaveQueue(PlayerLedger& ledger) : ledger(ledger) {
+  for (int i = 0; i < saveThreads; ++i) threads.emplace_back([this] { WriteSaves(); });
+  threads.emplace_back([this] { WriteGrants(); });
+}
+
+SaveQueue::~SaveQueue() {
+  {
+    std::lock_guard lock(mutex);
+    ending = true;
+  }
+  wake.notify_all();
+  for (auto& thread : threads) thread.join();
+}
+
+void SaveQueue::Push(int playerId) { Queue({playerId, 1}, 0s); }
+
+void SaveQueue::Queue(const Job& job, Clock::duration pause) {
+  std::lock_guard lock(mutex);
+  if (!queued.insert(job.playerId).second) return;
+  jobs.insert({Clock::now() + pause, job});
+  wake.notify_all();  // the thread for grants waits here too
+}
+
+size_t SaveQueue::Size() {
+  std::lock_guard lock(mutex);
+  return jobs.size();
+}
+
+SaveQueue::Counts SaveQueue::TakeCounts() {
+  std::lock_guard lock(mutex);
+  return std::exchange(counts, {});
+}
+
+void SaveQueue::WriteSaves() {
+  pthread_setname_np(pthread_self(), "SaveWorker");
+  std::unique_lock lock(mutex);
+  while (!ending) {
+    const auto first = jobs.begin();
+    if (first == jobs.end()) {
+      wake.wait(lock);
+    } else if (const auto due = first->first; due > Clock::now()) {
+      wake.wait_until(lock, due);
+    } else {
+      const Job job = first->second;
+      jobs.erase(first);
+      queued.erase(job.playerId);
+      lock.unlock();
+      Write(job);
+      lock.lock();
+    }
+  }
+}
+
+void SaveQueue::Write(const Job& job) {
+  try {
+    ledger.Write(job.playerId);
+    std::lock_guard lock(mutex);
+    ++counts.ok;
+  } catch (const std::exception& error) {
+    const auto* databaseError = dynamic_cast<const DatabaseError*>(&error);
+    const bool transient = databaseError && databaseError->IsTransient();
+    const auto name = Concat("BG save id=", job.playerId);
+    if (job.attempt == attempts) {
+      LogError(name, " FAILED after ", attempts, " attempts: ", error.what());
+      Queue({job.playerId, 1}, pauseAfterLastAttempt);
+    } else {
+      if (!transient)
+        LogWarning(name, " attempt ", job.attempt, " failed: ", error.what(), " (retrying...)");
+      Queue({job.playerId, job.attempt + 1},
+            job.attempt * (transient ? 120ms : 500ms) + ThreadRandom().Int(0, 80) * 1ms);
+    }
+    std::lock_guard lock(mutex);
+    ++(job.attempt == attempts ? counts.fail : counts.retry);
+    if (job.attempt < attempts && transient) ++counts.transientRetry;
+  }
+}
+
+void SaveQueue::WriteGrants() {
+  pthread_setname_np(pthread_self(), "GrantWorker");
+  std::unique_lock lock(mutex);
+  while (!ending) {
+    lock.unlock();
+    const auto next = Clock::now() + grantInterval;
+    try {
+      ledger.WriteGrants();
+    } catch (const std::exception& error) {
+      LogWarning("FlushPendingRewardsAsync failed: ", error.what());
+    }
+    lock.lock();
+    while (!ending && Clock::now() < next) wake.wait_until(lock, next);
+  }
+}
+
+void SaveQueue::Flush() {
+  {
+    std::lock_guard lock(mutex);  // nobody pauses any longer
+    std::multimap<Clock::time_point, Job> all;
+    for (int playerId : queued) all.insert({Clock::now(), {playerId, 1}});
+    jobs = std::move(all);
+    wake.notify_all();
+  }
+  auto progress = Clock::now();
+  for (size_t left = ledger.CountOpen(); left > 0;) {
+    std::this_thread::sleep_for(5ms);
+    if (Clock::now() > progress + flushPatience) {
+      LogError("The database takes nothing. Players not saved: ", left);
+      return;
+    }
+    const size_t now = ledger.CountOpen();
+    if (now < left) progress = Clock::now();
+    left = now;
+  }
+}

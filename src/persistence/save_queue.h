@@ -1,0 +1,52 @@
+#pragma once
+#include <chrono>
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <set>
+#include <thread>
+#include <vector>
+
+class PlayerLedger;
+
+// The threads that bring to the database what is due in the ledger: three write players in the
+// order queued, one adds grants to the rows four times a second. A failed save is tried five times,
+// then again later: nothing is dropped as long as the program runs.
+class SaveQueue {
+ public:
+  explicit SaveQueue(PlayerLedger& ledger);
+  ~SaveQueue();  // waits for the saves that are being written, not for the others
+  SaveQueue(const SaveQueue&) = delete;
+
+  void Push(int playerId);  // a player stands in the queue once at most
+  size_t Size();
+
+  // Waits until the database holds everything. Gives up, and says so, after 30 s in which it took
+  // nothing.
+  void Flush();
+
+  struct Counts {
+    int64_t ok = 0, retry = 0, transientRetry = 0, fail = 0;
+  };
+  Counts TakeCounts();  // since the last call
+
+ private:
+  using Clock = std::chrono::steady_clock;
+  struct Job {
+    int playerId, attempt;
+  };
+
+  void WriteSaves();
+  void WriteGrants();
+  void Write(const Job& job);
+  void Queue(const Job& job, Clock::duration pause);
+
+  PlayerLedger& ledger;
+  std::mutex mutex;  // guards the following
+  std::condition_variable wake;
+  std::multimap<Clock::time_point, Job> jobs;  // by the time from which they may run
+  std::set<int> queued;
+  Counts counts;
+  bool ending = false;
+  std::vector<std::thread> threads;
+};

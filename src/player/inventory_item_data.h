@@ -1,0 +1,11 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+// One entry of a player's item lists, on the wire and in the database.
+struct InventoryItemData {
+  std::string itemId;
+  int32_t quantity = 0;
+
+  bool operator==(const InventoryItemData&) const = default;
+};

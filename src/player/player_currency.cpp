@@ -1,0 +1,3 @@
+#include "player/player_currency.h"
+
+static const Registered<PlayerCurrency> registered;

@@ -1,0 +1,3 @@
+#include "player/player_inventory.h"
+
+static const Registered<PlayerInventory> registered;

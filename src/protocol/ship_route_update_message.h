@@ -1,0 +1,40 @@
+#pragma once
+#include <array>
+#include <span>
+
+#include "net/wire.h"
+
+// The next cells of a ship's route, as they travel: 200 at most.
+class PackedRoute {
+ public:
+  static constexpr size_t maxCells = 200;
+
+  PackedRoute() = default;
+  explicit PackedRoute(std::span<const Cell> route);  // what is too long is cut off
+  std::span<const Cell> Cells() const { return {cells.data(), count}; }
+
+ private:
+  friend void ReadValue(Reader& in, PackedRoute& route);
+  size_t count = 0;
+  std::array<Cell, maxCells> cells;
+};
+
+// Tells clients where a ship is on its route and where it goes next. All numbers have a fixed
+// width: 64 bytes and 8 for each cell.
+struct ShipRouteUpdateMessage {
+  uint32_t netId = 0;
+  int32_t version = 0;  // grows with each message about the same ship
+  Cell fromCell;        // the ship has left it for the first of `route`
+  float stepTime = 0;   // seconds that this takes
+  Vec2 serverDir;       // its heading, of length 1, or none
+  float progressT = 0;  // the part of that step which is done, 0 to 1
+  int32_t segIdx = -1;  // of fromCell, counted from the first of `route`
+  double serverTime = 0;
+  Vec3 serverPos;
+  PackedRoute route;
+};
+
+void WriteValue(Writer& out, const PackedRoute& route);
+void ReadValue(Reader& in, PackedRoute& route);
+void WriteValue(Writer& out, const ShipRouteUpdateMessage& message);
+void ReadValue(Reader& in, ShipRouteUpdateMessage& message);

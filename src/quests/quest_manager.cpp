@@ -1,0 +1,3 @@
+#include "quests/quest_manager.h"
+
+static const Registered<QuestManager> registered;

@@ -1,0 +1,39 @@
+#pragma once
+#include <cstdint>
+
+#include "engine/vector.h"
+
+class FieldVisitor;
+class ShipRouteMove;
+
+// The line between a player's client and the helm of its own ship: numbers the move commands,
+// reports where the client draws the ship, and asks for the route anew when that got lost.
+class HelmLink {
+ public:
+  explicit HelmLink(ShipRouteMove& ship) : ship(ship) {}
+  void Fields(FieldVisitor& field);
+
+  void Tick(float seconds);
+  uint32_t NextNumber();  // never 0
+  void OnAnswer(uint32_t number, bool accepted, Cell shipIsAt);
+
+  // Asks where the ship is going, unless it did within `pause` seconds or still waits for an
+  // answer.
+  void AskForRoute(float pause);
+  void AskForEverything();  // the answer puts the ship right at once
+  void OnRouteAnswer() { isWaiting = false; }
+
+  void UseReliableClicks();  // for a while
+  bool AreClicksReliable() const;
+  void Reset();
+
+ private:
+  void Ask();
+
+  ShipRouteMove& ship;
+  float freezeSeconds = 0.6f, secondsBetweenFreezes = 1, reportInterval = 0.1f, snapDistance = 1.2f;
+
+  uint32_t lastNumber = 0, lastAnswered = 0;
+  double lastFreeze = -999, nextReport = 0, lastAsked = 0, reliableUntil = -1;
+  bool isWaiting = false;
+};

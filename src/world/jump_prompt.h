@@ -1,0 +1,29 @@
+#pragma once
+#include <string>
+
+#include "client/hud/screen_text.h"
+#include "engine/component.h"
+
+class MapZoneManager;
+
+// Offers the player a jump while the own ship is at an edge that leads to another map, by a button
+// and a key. After damage it tells instead how long the maps without fights stay closed.
+class JumpPrompt : public Component {
+ public:
+  void OnUpdate() override;
+  void OnDestroy() override;
+
+ private:
+  void WatchDamage();
+  int SecondsLocked() const;
+  void Offer(bool isPossible);
+  void Refuse(const std::string& map, int seconds);
+  void Jump();
+
+  int lastHp = -1;  // none seen yet
+  double lockedUntil = 0, keyWorksAt = 0, nextNotice = 0;
+  std::string refusedMap;
+  bool isOffered = false;
+  ScreenText firstHint{"MapHintText", 21.6f, {0.5f, 0}, {0, 112}, {400, 30}};
+  ScreenText secondHint{"MapHintText2", 21.6f, {0.5f, 0}, {0, 87}, {400, 30}};
+};

@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+#include <vector>
+
+class NetIdentity;
+
+// Knows on the server which players are on which map, so that nobody works for empty seas. Map ids
+// count as written; an empty one names no map.
+class MapPlayerTracker {
+ public:
+  static void PlayerEnteredMap(const std::string& mapId, NetIdentity& player);  // from any other
+  static void PlayerLeftMap(const std::string& mapId, NetIdentity& player);
+  static void Clear();
+
+  // Ships without a client don't count.
+  static bool HasPlayersInMap(const std::string& mapId);
+  static int GetPlayerCount(const std::string& mapId);
+  // Read it at once: it changes with the next frame or the next player who comes or goes.
+  static const std::vector<NetIdentity*>& TryGetPlayersSnapshotInMap(const std::string& mapId);
+
+  static bool HasAnyPlayers();  // on the whole server
+};

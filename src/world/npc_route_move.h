@@ -1,0 +1,8 @@
+#pragma once
+#include "net/net_component.h"
+
+// How a computer ship sails.
+class NpcRouteMove : public NetComponent {
+ public:
+  void MarkHardResyncPending() {}
+};

@@ -1,0 +1,137 @@
+#include "world/ship_replay.h"
+
+#include <algorithm>
+
+#include "engine/fields.h"
+#include "engine/world.h"
+#include "protocol/ship_route_update_message.h"
+#include "world/ship_route_move.h"
+
+static constexpr float lookAhead = 0.6f;  // with less of the route left, the owner asks for more
+static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
+
+void ShipReplay::Fields(FieldVisitor& field) {
+  field("remoteIdleSnapDistance", idleSnapDistance);
+  helm.Fields(field);
+}
+
+void ShipReplay::Tick(float seconds) {
+  rest = std::max(rest - seconds, 0.f);
+  const bool isOwn = ship.IsLocalPlayer();
+  if (route.IsUnderWay()) {
+    const double now = ship.GetWorld().time;
+    if (isOwn && ship.netMoving && now >= nextLookAhead &&
+        route.SecondsLeft(ship.Pace()) < lookAhead) {
+      nextLookAhead = now + 1.25;
+      helm.AskForRoute(0.2f);
+    }
+    Sail(seconds + CatchUp(seconds));
+  } else if (rest == 0) {
+    if (!isOwn)
+      FollowWithoutRoute(seconds);
+    else if (ship.netMoving)
+      helm.AskForRoute(0.3f);
+  }
+}
+
+float ShipReplay::CatchUp(float seconds) {
+  const float more = std::clamp(late, -0.25f * seconds, 0.6f * seconds);
+  late -= more;
+  return more;
+}
+
+void ShipReplay::Sail(float seconds) {
+  const SailingPace pace = ship.Pace();
+  while (route.SailToNextCell(seconds, pace)) continue;
+  ship.Place(route.Position());
+  if (!route.IsUnderWay()) Halt(restAfterRoute);
+}
+
+void ShipReplay::Halt(float restSeconds) {
+  route.Stop();
+  rest = restSeconds;
+}
+
+void ShipReplay::FollowWithoutRoute(float seconds) {
+  const Vec2 position = ship.GetObject().Position().XY(), told = ship.syncPos->XY();
+  if (ship.netMoving) {
+    const float speed = ship.grid->width * ship.CellsPerSecond();
+    ship.Place(position + ship.MoveDirForVisual() * (speed * seconds));
+  } else if (Distance(position, told) > std::max(idleSnapDistance, 1.f)) {
+    ship.Place(told);
+  }
+}
+
+void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
+  helm.OnRouteAnswer();
+  if (message.version <= lastVersion) return;
+  lastVersion = message.version;
+  if (std::exchange(expectsResync, false)) return StartAtServer(message);
+
+  const auto cells = message.route.Cells();
+  if (cells.empty()) return;
+  const SailingPace pace = ship.Pace();
+  if (!route.Continue(message.fromCell, cells)) {
+    const Vec2 position = ship.GetObject().Position().XY();
+    const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
+    route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
+                pace.grid);
+    rest = 0;
+  }
+  // Both end on the same cell: what the replay has left to sail tells how late it is.
+  const double age = std::max(NetworkTime() - message.serverTime, 0.0);
+  late = route.SecondsLeft(pace) + float(age) - message.stepTime * (1 - message.progressT) -
+         float(cells.size() - 1) / pace.cellsPerSecond;
+}
+
+void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
+  expectsResync = false;
+  const Vec2 start = message.serverPos.XY();
+  ship.Place(start);
+  const auto cells = message.route.Cells();
+  if (cells.empty()) return;
+  route.Begin(message.fromCell, start, cells, message.stepTime * (1 - message.progressT),
+              *ship.grid);
+  rest = late = 0;
+  const double age = NetworkTime() - message.serverTime;
+  Sail(std::clamp(float(age), 0.f, route.StepTime()));
+}
+
+void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
+  helm.OnRouteAnswer();
+  const bool isResync = std::exchange(expectsResync, false);
+  if (!isResync && reason.starts_with("route-finished") && route.IsUnderWay()) {
+    // The ship is nearly there, and arrives by itself.
+    route.EndOn(ship.grid->At(finalPosition));
+    ship.netMoving = false;
+    rest = restAfterStopCall;
+    return;
+  }
+  ship.Place(finalPosition);
+  Halt(restAfterStopCall);
+}
+
+void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
+  if (ship.GetWorld().time < graceEnd || number <= lastReconcile) return;
+  lastReconcile = number;
+  const bool isIdle = !route.IsUnderWay() && rest == 0 && !ship.netMoving;
+  const float distance = Distance(ship.GetObject().Position().XY(), position);
+  if (std::exchange(expectsResync, false) ||
+      (isIdle && distance > std::max(ship.ownerReconcileSnapDistance, 1.f)))
+    ship.Place(position);
+}
+
+void ShipReplay::ExpectResync() {
+  expectsResync = true;
+  helm.UseReliableClicks();
+}
+
+void ShipReplay::SetGrace(float seconds) { graceEnd = ship.GetWorld().time + seconds; }
+
+void ShipReplay::Reset() {
+  route.Stop();
+  rest = 1;
+  lastReconcile = 0;
+  expectsResync = false;
+  helm.Reset();
+}

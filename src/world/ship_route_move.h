@@ -1,0 +1,131 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "engine/grid.h"
+#include "net/synced.h"
+#include "world/owner_watch.h"
+#include "world/sea_area.h"
+#include "world/ship_helm.h"
+#include "world/ship_identity.h"
+#include "world/ship_replay.h"
+#include "world/ship_voyage.h"
+
+// How a player's ship sails. Its owner asks for a place, the server plans the way there and sails
+// it, and every client, the owner's too, replays that voyage cell by cell. This component is what
+// others deal with; its parts do the work:
+//
+//   server   ShipHelm    turns orders into routes
+//            ShipVoyage  sails a route and tells the clients
+//            OwnerWatch  keeps the owner's picture of the ship close to the truth
+//   client   ShipReplay  shows the voyage
+//            HelmLink    the owner's line to the helm
+class ShipRouteMove final : public ShipIdentity {
+ public:
+  Synced<float> fieldsPerSecond{this, 4.4595f};  // cells a second
+  Synced<float> speedMultiplier{this, 1};
+  Synced<Vec3> syncPos{this};  // refreshed about once a second while the ship sails
+  Synced<bool> netMoving{this};
+  Synced<Vec2> netMoveDir{this, {}, &ShipRouteMove::OnNetMoveDirChanged};  // length 1, or none
+  Synced<uint32_t> teleportEpoch{this};  // commands from before the last teleport don't count
+
+  // On the server.
+  void ServerSetTarget(Vec2 worldTarget);
+  void StopMove_Server(std::string_view reason);
+  // Send a moving ship some cells aside, against its heading. False when it stays on its course.
+  bool ServerTryStartParkingMove(int cells, int maxSearchRadius);
+  bool ServerTryStartLogoutParkingMove(int cells, int maxSearchRadius);
+  bool IsPlayerMovementLockedByDeathOrRevor_Server() const { return helm.IsLocked(); }
+  void ApplySailSpeedBonus(float sailMultiplier);  // after a change of sails or elite ship
+
+  // Draws the chart of a map in the next frame, before a ship needs it.
+  static void EnsureServerPathWarmup(Component& host, Grid* grid, BoxCollider* sea);
+
+  // On either side: the ship stops at once, where it is.
+  void ForceStopAllMovement();
+  // On either side: the ship is somewhere else. What its owner ordered before no longer counts.
+  void ForceTeleportSnap(Vec3 authoritativePos, float graceSeconds);
+
+  // The sea box of the ship's map. Whoever changes the map sets it, on both sides.
+  void SetSeaBounds(BoxCollider* newBounds);
+  BoxCollider* GetSeaBounds() const { return sea.Box(); }
+  bool IsWorldPointInsideSeaBounds(Vec2 world) const { return sea.Contains(world); }
+
+  // On the server: put clients right.
+  void ForcePositionSync();
+  void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
+  void ServerSendCurrentRouteResyncTo(Connection* target);  // none: to all observers
+  void ServerForceOwnerHardResync();
+
+  // The owner's move commands carry the target, the next number and the epoch that it knows.
+  Command<Vec2, uint32_t, uint32_t> CmdSetTarget{this, &ShipRouteMove::OnOwnerOrder,
+                                                 Channel::Unreliable};
+  Command<Vec2, uint32_t, uint32_t> CmdSetTargetReliable{this, &ShipRouteMove::OnOwnerOrder};
+  bool ShouldSendNextClickReliable() const { return replay.helm.AreClicksReliable(); }
+  uint32_t NextClientSeq() { return replay.helm.NextNumber(); }
+  uint32_t CurrentTeleportEpoch() const { return teleportEpoch; }
+  void ClientApplyTeleportEpoch(uint32_t epoch);
+
+  // On a client: the next word of the server puts the ship right at once.
+  void MarkAnyClientHardResyncPending();
+  void MarkHardResyncPending();    // if it is the own ship
+  void RequestResyncFromServer();  // if it is the own ship
+  void SetTeleportGrace(float seconds) { replay.SetGrace(seconds); }
+
+  // What sprites, wakes, muzzles and the camera go by, on both sides.
+  bool IsMovingForVisual() const;
+  Vec2 MoveDirForVisual() const;
+
+  void Fields(FieldVisitor& field) override;
+  void OnCreate() override;
+  void OnUpdate() override;
+  void OnServerStart() override;
+  void OnClientStart() override;
+  void OnLocalPlayerStart() override;
+  void WriteSpawnPayload(Writer& out) override;
+  void ReadSpawnPayload(Reader& in) override;
+  void OnObserverJoins(Connection& connection) override;
+
+ private:
+  friend class HelmLink;
+  friend class OwnerWatch;
+  friend class ShipHelm;
+  friend class ShipReplay;
+  friend class ShipVoyage;
+
+  float CellsPerSecond() const;
+  SailingPace Pace() const;
+  Cell CurrentCell() const;
+  void Place(Vec2 position);
+  void SetHeading(Vec2 heading);
+
+  void OnNetMoveDirChanged(const Vec2& before, const Vec2& now);
+  void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
+  void OnResyncRequest() { ServerSendCurrentRouteResync(); }
+  void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }
+  void OnStopCall(Vec3 finalPos, std::string reason);
+  void OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY);
+  void OnHardResync();
+  void OnReconcile(Vec3 position, uint32_t number);
+
+  Command<> CmdRequestResync{this, &ShipRouteMove::OnResyncRequest};
+  Command<Vec3, double> CmdReportClientVisualState{this, &ShipRouteMove::OnReport,
+                                                   Channel::Unreliable};
+  ToObservers<Vec3, std::string> RpcStopMove{this, &ShipRouteMove::OnStopCall};
+  ToClient<uint32_t, bool, int, int> TargetAck{this, &ShipRouteMove::OnTargetAck,
+                                               Channel::Unreliable};
+  ToClient<> TargetPrepareHardResync{this, &ShipRouteMove::OnHardResync};
+  ToClient<Vec3, uint32_t> TargetReconcile{this, &ShipRouteMove::OnReconcile, Channel::Unreliable};
+
+  Ref<Grid> grid;
+  SeaArea sea;
+  float zBota = 0;  // the plane on which ships stand
+  float speedMinimum = 0.01f;
+  float ownerReconcileSnapDistance = 3;
+  Vec2 lastFacing;  // of a ship that rests
+
+  ShipHelm helm{*this};
+  ShipVoyage voyage{*this};
+  OwnerWatch watch{*this};
+  ShipReplay replay{*this};
+};

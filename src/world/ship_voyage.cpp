@@ -1,0 +1,142 @@
+#include "world/ship_voyage.h"
+
+#include <algorithm>
+
+#include "engine/fields.h"
+#include "engine/world.h"
+#include "net/net_server.h"
+#include "protocol/ship_route_update_message.h"
+#include "server/match_distance_interest_management.h"
+#include "server/server_spatial_aoi_grid.h"
+#include "server/server_spike_diagnostics.h"
+#include "world/ship_route_move.h"
+
+// A long frame doesn't carry a ship far: it would leap on every screen.
+static constexpr float longestTick = 0.1f;
+static constexpr size_t cellsBetweenFullRoutes = 150;
+static constexpr float farOff = 1.5f;  // from the place that clients were told
+
+static MatchDistanceInterestManagement* DistanceInterest() {
+  return dynamic_cast<MatchDistanceInterestManagement*>(&NetServer::Current().Interest());
+}
+
+// Few ships repeat their route in the same frame.
+static bool TakeHeartbeat(int perFrame) {
+  struct Count {
+    uint64_t frame = 0;
+    int sent = 0;
+  };
+  static const PerWorld<Count> count;
+  const uint64_t frame = World::Current().frame;
+  if (count->frame != frame) *count = {frame, 0};
+  return count->sent < std::max(perFrame, 1) && ++count->sent;
+}
+
+void ShipVoyage::Fields(FieldVisitor& field) {
+  field("serverRouteHeartbeatInterval", heartbeatInterval);
+  field("serverRouteHeartbeatMaxCells", heartbeatCells);
+  field("serverHeartbeatBudgetPerFrame", heartbeatsPerFrame);
+  field("aoiRebuildMoveThreshold", interestDistance);
+}
+
+void ShipVoyage::OnServerStart() {
+  // Ships that appear together take turns.
+  const uint32_t turn = ship.NetId() * 2654435761u % 1000;
+  nextHeartbeat = NetworkTime() + std::max(heartbeatInterval, 0.1f) * turn / 1000.0;
+  lastInterestPosition = ship.GetObject().Position().XY();
+}
+
+void ShipVoyage::Begin(Cell from, std::span<const Cell> cells) {
+  const Vec2 start = ship.GetObject().Position().XY();
+  const SailingPace pace = ship.Pace();
+  route.Begin(from, start, cells, pace.SecondsBetween(start, pace.grid.Center(cells[0])),
+              pace.grid);
+  ship.netMoving = true;
+  ship.SetHeading(route.Heading());
+  TellInterest();
+  mustRepeatRoute = DistanceInterest();
+  SendRoute(PackedRoute::maxCells);
+}
+
+void ShipVoyage::Stop(std::string_view reason) {
+  route.Stop();
+  ship.netMoving = false;
+  ship.netMoveDir = {};
+  ship.RpcStopMove(ship.GetObject().Position(), std::string(reason));
+}
+
+void ShipVoyage::Tick(float seconds) {
+  if (!route.IsUnderWay()) return;
+  const int64_t sample = ServerSpikeDiagnostics::BeginSample();
+  SendDueRoutes();
+  Sail(std::min(seconds, longestTick));
+  TellPosition();
+  const Vec2 moved = ship.GetObject().Position().XY() - lastInterestPosition;
+  if (moved.Length() >= std::max(interestDistance, 0.12f)) TellInterest();
+  if (sample)
+    ServerSpikeDiagnostics::RecordSample("PlayerMove.Server", sample,
+                                         "netId=" + std::to_string(ship.NetId()) +
+                                             " moving=" + (route.IsUnderWay() ? "True" : "False"));
+}
+
+void ShipVoyage::SendDueRoutes() {
+  const int cells = std::max(heartbeatCells, 16);
+  const double now = NetworkTime();
+  if (heartbeatInterval > 0 && now >= nextHeartbeat) {
+    nextHeartbeat = now + std::max(heartbeatInterval, 0.1f);
+    if (TakeHeartbeat(heartbeatsPerFrame)) SendRoute(cells);
+  }
+  if (std::exchange(mustRepeatRoute, false) && TakeHeartbeat(heartbeatsPerFrame)) SendRoute(cells);
+}
+
+void ShipVoyage::Sail(float seconds) {
+  const size_t before = route.CellsReached();
+  while (route.SailToNextCell(seconds, ship.Pace())) {
+    ship.Place(route.Position());
+    ship.helm.TakeWaitingTarget(route.LeftCell());
+    if (!ship.netMoving) return;  // that has stopped it
+    if (!route.IsUnderWay())
+      return Stop(route.CellsReached() > before + 1 ? "route-finished-catchup" : "route-finished");
+  }
+  ship.Place(route.Position());
+  ship.SetHeading(route.Heading());
+  const size_t reached = route.CellsReached();
+  if (reached / cellsBetweenFullRoutes > before / cellsBetweenFullRoutes)
+    SendRoute(PackedRoute::maxCells);
+}
+
+void ShipVoyage::TellPosition() {
+  const Vec3 position = ship.GetObject().Position();
+  const double now = NetworkTime();
+  if (route.IsUnderWay() && (position - ship.syncPos).Length() <= farOff) {
+    if (now < nextPosition) return;
+    nextPosition = now + 1;
+  }
+  ship.syncPos = position;
+}
+
+void ShipVoyage::TellInterest() {
+  NetIdentity* identity = ship.Identity();
+  lastInterestPosition = ship.GetObject().Position().XY();
+  ServerSpatialAoiGrid::UpdateCell(*identity);
+  if (auto* interest = DistanceInterest()) interest->NotifyIdentityMoved(*identity);
+}
+
+void ShipVoyage::SendRoute(int maxCells, Connection* receiver) {
+  const auto ahead = route.Ahead();
+  ShipRouteUpdateMessage message{
+      .netId = ship.NetId(),
+      .version = ++routeVersion,
+      .fromCell = route.LeftCell(),
+      .stepTime = route.StepTime(),
+      .serverDir = route.Heading(),
+      .progressT = route.Progress(),
+      .serverTime = NetworkTime(),
+      .serverPos = ship.GetObject().Position(),
+      .route = PackedRoute(ahead.first(std::min(ahead.size(), size_t(maxCells)))),
+  };
+  if (receiver)
+    receiver->Send(message);
+  else
+    NetServer::Current().SendToObservers(*ship.Identity(), message);
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include <span>
+#include <string_view>
+
+#include "world/sailing_route.h"
+
+class Connection;
+class FieldVisitor;
+class ShipRouteMove;
+
+// Sails a ship along its route on the server and tells the clients: the route when it begins, the
+// next cells twice a second, and the place of the ship about once a second.
+class ShipVoyage {
+ public:
+  explicit ShipVoyage(ShipRouteMove& ship) : ship(ship) {}
+  void Fields(FieldVisitor& field);
+
+  void OnServerStart();
+  void Begin(Cell from, std::span<const Cell> route);
+  void Stop(std::string_view reason);
+  void Tick(float seconds);
+  const SailingRoute& Route() const { return route; }
+
+  // To all observers unless there is a receiver.
+  void SendRoute(int maxCells, Connection* receiver = nullptr);
+
+ private:
+  void SendDueRoutes();
+  void Sail(float seconds);
+  void TellPosition();
+  void TellInterest();
+
+  ShipRouteMove& ship;
+  SailingRoute route;
+
+  float heartbeatInterval = 0.5f;  // seconds; 0 = none
+  int heartbeatCells = 64;
+  int heartbeatsPerFrame = 4;  // of all ships together
+  float interestDistance = 1.2f;
+
+  int routeVersion = 0;
+  double nextHeartbeat = 0, nextPosition = 0;
+  bool mustRepeatRoute = false;  // for clients that are just getting the ship
+  Vec2 lastInterestPosition;
+};

@@ -1,0 +1,128 @@
+#include "engine/scene.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/resources.h"
+#include "engine/fields.h"
+#include "engine/ui/selectable.h"
+#include "engine/world.h"
+
+namespace {
+
+struct Lantern : Component {
+  float light = 1;
+  std::string text;
+  std::vector<int> colours;
+  Ref<Object> post;
+  Ref<Lantern> next;
+  std::string seen;
+  void Fields(FieldVisitor& field) override {
+    field("light", light);
+    field("text", text);
+    field("colours", colours);
+    field("post", post);
+    field("next", next);
+  }
+  void OnCreate() override { seen = text + (next ? next->text : ""); }
+  void Snuff() { light = 0; }
+};
+const Registered<Lantern> registered;
+const OfferedOperation snuff("Lantern.Snuff", &Lantern::Snuff);
+
+struct SceneTest : testing::Test {
+  SceneTest() {
+    folder =
+        std::filesystem::temp_directory_path() / ("tidewake-scene-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder / "scenes");
+    std::filesystem::create_directories(folder / "templates");
+    SetAssetsFolder(folder);
+  }
+  ~SceneTest() {
+    SetAssetsFolder("assets");
+    std::filesystem::remove_all(folder);
+  }
+  void Write(const char* name, const char* text) { std::ofstream(folder / name) << text; }
+
+  std::filesystem::path folder;
+  World world;
+  WorldScope scope{world};
+};
+
+TEST_F(SceneTest, TemplatesAreLaidOverAndReferencesFound) {
+  Write("templates/lamp.json", R"({"name": "Lamp", "components": [{"type": "Lantern", "light": 2,
+      "text": "lamp", "post": "Post"}], "children": [{"name": "Post", "position": [0, 3]}]})");
+  Write("scenes/quay.json", R"({"layers": ["NPC"], "objects": [
+      {"template": "lamp", "name": "Left", "layer": "NPC",
+       "components": [{"type": "Lantern", "text": "left", "colours": [1, 2], "next": "Right"}],
+       "children": [{"name": "Post", "active": false}, {"name": "Sign"}]},
+      {"template": "lamp", "name": "Right", "position": [5, 6]}]})");
+  world.LoadScenes({"quay"});
+  auto* left = world.FindAny("Left")->Get<Lantern>();
+  EXPECT_EQ(left->light, 2);
+  EXPECT_EQ(left->colours, (std::vector<int>{1, 2}));
+  EXPECT_EQ(left->seen, "leftlamp");  // everything is there when the creation steps run
+  EXPECT_EQ(left->post.Get(), left->GetObject().Child("Post"));
+  EXPECT_EQ(left->GetObject().Child("Post")->LocalPosition(), Vec3(0, 3));
+  EXPECT_FALSE(left->post->IsActive());
+  EXPECT_TRUE(left->GetObject().Child("Sign"));
+
+  // A template is no part of the world, and each copy refers to its own parts.
+  Object* lamp = world.Template("lamp");
+  EXPECT_EQ(world.FindAll<Lantern>(true).size(), 2u);
+  Object& copy = world.Instantiate(*lamp, {1, 2});
+  EXPECT_EQ(copy.Get<Lantern>()->post.Get(), copy.Child("Post"));
+  EXPECT_EQ(copy.Position(), Vec3(1, 2));
+  EXPECT_EQ(copy.Get<Lantern>()->seen, "lamp");
+  EXPECT_EQ(world.Template("no such lamp"), nullptr);
+}
+
+TEST_F(SceneTest, FaultsNameTheirPlace) {
+  const std::pair<const char*, const char*> cases[] = {
+      {R"({"objects": [{"name": "A", "components": [{"type": "Lanturn"}]}]})",
+       "no such component: Lanturn"},
+      {R"({"objects": [{"name": "A", "components": [{"type": "Lantern", "light": "x"}]}]})",
+       "\"light\""},
+      {R"({"objects": [{"name": "A", "components": [{"type": "Lantern", "post": "B"}]}]})",
+       "missing object: B"},
+      {R"({"objects": [)", "broken.json"}};
+  for (auto& [text, expected] : cases) {
+    Write("scenes/broken.json", text);
+    World fresh;
+    try {
+      fresh.LoadScenes({"broken"});
+      ADD_FAILURE() << text;
+    } catch (const std::runtime_error& error) {
+      EXPECT_NE(std::string(error.what()).find(expected), std::string::npos) << error.what();
+    }
+  }
+}
+
+TEST_F(SceneTest, ButtonsNameTheirActions) {
+  Write("templates/dialog.json",
+        R"({"name": "Dialog", "Lantern": {"light": 3}, "children": [
+             {"name": "Close", "Button": {"hides": "Text", "action": "Lantern.Snuff"}},
+             {"name": "Text"}]})");
+  Write("scenes/world.json", R"({"objects": [{"name": "Screen", "children": [
+             {"template": "dialog", "name": "First"},
+             {"template": "dialog", "name": "Second", "Lantern": {"text": "oil"},
+              "children": [{"name": "Close", "Button": {"shows": "First"}}]}]}]})");
+  world.LoadScenes({"world"});
+  Object& first = *world.FindActive("First");
+  Object& second = *world.FindActive("Second");
+  first.SetActive(false);
+  second.Child("Close")->Get<Button>()->Click();
+  EXPECT_TRUE(first.IsActive());
+  EXPECT_TRUE(first.Child("Text")->IsActive());
+  EXPECT_FALSE(second.Child("Text")->IsActive());
+  EXPECT_EQ(first.Get<Lantern>()->light, 3);
+  EXPECT_EQ(second.Get<Lantern>()->light, 0);
+  EXPECT_EQ(second.Get<Lantern>()->text, "oil");
+
+  Write("scenes/world.json", R"({"objects": [{"name": "B", "Button": {"action": "No.One"}}]})");
+  EXPECT_THROW(world.LoadScenes({"world"}), std::runtime_error);
+}
+
+}  // namespace

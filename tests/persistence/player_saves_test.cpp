@@ -1,0 +1,390 @@
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <fstream>
+#include <thread>
+
+#include "engine/clock.h"
+#include "engine/log.h"
+#include "engine/world.h"
+#include "persistence/database_line.h"
+#include "persistence/database_manager.h"
+#include "persistence/player_ledger.h"
+#include "persistence/schema.h"
+#include "persistence/test_database.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+struct TestShip : Component, SavedPart, Purse {
+  int gold = 0, pearls = 0, exp = 0;
+  void AddTo(PlayerSavePayload& player) const override {
+    player.gold = gold;
+    player.pearls = pearls;
+    player.exp = exp;
+  }
+  void Receive(int moreGold, int morePearls, int moreExp) override {
+    gold += moreGold;
+    pearls += morePearls;
+    exp += moreExp;
+  }
+};
+
+struct Server {
+  explicit Server(const std::string& connectionString) {
+    setenv("GAME_DB_CONNECTION", connectionString.c_str(), true);
+    WorldScope scope(world);
+    db = &world.Create("DatabaseManager").Add<DatabaseManager>();
+  }
+
+  void Frame() { world.Step(0.016); }
+  void WaitUntil(auto&& condition) {
+    const Stopwatch watch;
+    while (!condition()) {
+      ASSERT_LT(watch.Seconds(), 20);
+      Frame();
+      std::this_thread::sleep_for(1ms);
+    }
+  }
+
+  TestShip& NewShip(int playerId) {
+    WorldScope scope(world);
+    auto& ship = world.Create("Ship").Add<TestShip>();
+    db->BeginStoredState(ship.GetObject(), playerId);
+    return ship;
+  }
+  PlayerLoadResult Load(int playerId) {
+    std::optional<PlayerLoadResult> loaded;
+    db->LoadAllPlayerDataAsync(playerId, [&](PlayerLoadResult result) { loaded = result; });
+    WaitUntil([&] { return loaded.has_value(); });
+    return *loaded;
+  }
+  void Apply(TestShip& ship, const PlayerLoadResult& loaded) {
+    ship.gold = loaded.gold;
+    ship.pearls = loaded.pearls;
+    ship.exp = loaded.exp;
+    db->FinishStoredState(ship.GetObject(), loaded);
+  }
+  TestShip& LogIn(int playerId) {
+    auto& ship = NewShip(playerId);
+    Apply(ship, Load(playerId));
+    return ship;
+  }
+
+  World world;
+  DatabaseManager* db;
+};
+
+}  // namespace
+
+class PlayerSaves : public DatabaseTest {
+ protected:
+  void SetUp() override {
+    DatabaseTest::SetUp();
+    if (!IsSkipped()) EnsureTables(connectionString);
+  }
+  int StoredGold(int playerId) {
+    return DatabaseConnection(connectionString)
+        .SelectValue<int>("SELECT gold FROM player_data WHERE player_id=@id", {{"id", playerId}})
+        .value_or(-1);
+  }
+};
+
+static std::shared_ptr<PlayerSavePayload> Snapshot(int playerId, uint64_t version, int gold = 0) {
+  auto player = std::make_shared<PlayerSavePayload>();
+  player->playerId = playerId;
+  player->version = version;
+  player->gold = gold;
+  return player;
+}
+
+TEST_F(PlayerSaves, EverythingSavedIsLoadedAgain) {
+  auto player = Snapshot(101, 1, 5);
+  static_cast<PlayerState&>(*player) = {5,
+                                        6,
+                                        7,
+                                        0,
+                                        "2-3",
+                                        1.5f,
+                                        -2.5f,
+                                        {{"a", 1}},
+                                        {{"b", 2}},
+                                        {{"c", 3}},
+                                        {{"d", 4}},
+                                        {{"a", 5}},
+                                        {{"f", 6}},
+                                        {{"g", 7}},
+                                        {{"h", 8}},
+                                        {{"i", 9}},
+                                        {{"j", 10}, {"k", 11}},
+                                        "ammo",
+                                        "harpoon",
+                                        {3, 66},
+                                        66,
+                                        12,
+                                        3,
+                                        13,
+                                        14,
+                                        15,
+                                        16,
+                                        4,
+                                        {{"quest", 1, 2, 3, 4, 5, 6'000'000'000}},
+                                        1.7e9,
+                                        true,
+                                        true,
+                                        false,
+                                        false,
+                                        7'000'000'000,
+                                        true};
+  PlayerLedger ledger(connectionString);
+  ledger.Add(player);
+  ledger.Write(101);
+  const auto loaded = ledger.Load(101);
+  EXPECT_EQ(loaded.error, "");
+  EXPECT_EQ(static_cast<const PlayerState&>(loaded), *player);
+
+  auto later = std::make_shared<PlayerSavePayload>(*player);
+  later->version = 2;
+  later->mapId = later->selectedAmmo = later->selectedHarpoon = "";
+  later->activeItems = {{"a", INT32_MAX}, {"a", 3}, {"z", 0}, {"y", -1}};
+  later->rocketItems = {};
+  later->ownedElites = {66};
+  later->questData = {};
+  ledger.Add(later);
+  const auto again = ledger.Load(101);  // writes what is due first
+  EXPECT_EQ(again.activeItems, (std::vector<InventoryItemData>{{"a", INT32_MAX}}));
+  EXPECT_TRUE(again.rocketItems.empty() && again.questData.empty());
+  EXPECT_EQ(again.ownedElites, std::vector<int32_t>{66});
+  EXPECT_EQ(again.mapId + again.selectedAmmo + again.selectedHarpoon, "2-3ammoharpoon");
+}
+
+TEST_F(PlayerSaves, LoadingToleratesOldTablesButNoLostValues) {
+  DatabaseConnection db(connectionString);
+  EXPECT_EQ(static_cast<const PlayerState&>(PlayerLedger(connectionString).Load(101)),
+            PlayerState())
+      << "a new player";
+  db.Execute(
+      "ALTER TABLE player_data DROP COLUMN premium_until, MODIFY pirate_count INT NULL, "
+      "MODIFY hp INT NULL");
+  db.Execute("DROP TABLE quest_progress");
+  db.Execute(
+      "UPDATE player_data SET gold=1, pirate_count=NULL, bp_medal_visible=0, "
+      "early_pirate_badge_visible=1");
+  auto old = PlayerLedger(connectionString).Load(101);
+  EXPECT_EQ(old.error, "");
+  EXPECT_EQ(old.gold, 1);
+  EXPECT_FALSE(old.earlyPirateBadgeVisible) << "only for the first hundred";
+  db.Execute("UPDATE player_data SET player_id=57");
+  EXPECT_TRUE(PlayerLedger(connectionString).Load(57).earlyPirateBadgeVisible);
+  db.Execute("UPDATE player_data SET hp=NULL");
+  EXPECT_NE(PlayerLedger(connectionString).Load(57).error, "");
+  EXPECT_NE(PlayerLedger("Server=127.0.0.1;Port=1").Load(57).error, "");
+}
+
+TEST_F(PlayerSaves, TheNewerOfTwoSnapshotsStays) {
+  PlayerLedger ledger(connectionString);
+  for (int round = 1; round <= 200; ++round) {
+    std::atomic<int> ready = 0;
+    const auto work = [&](uint64_t version) {
+      ++ready;
+      while (ready < 2) {
+      }
+      if (version % 2)
+        std::this_thread::sleep_for(round % 20 * 100us);  // the older one comes later
+      ledger.Add(Snapshot(1, version, int(version)));
+      ledger.Write(1);
+    };
+    std::thread older(work, 2 * round - 1), newer(work, 2 * round);
+    older.join();
+    newer.join();
+    ASSERT_EQ(StoredGold(1), 2 * round);
+  }
+}
+
+TEST_F(PlayerSaves, GrantsAndSavesOfOnePlayerAddUpToThePiece) {
+  Server server(connectionString);
+  auto& ship = server.LogIn(1);
+  const int before = ship.gold;
+  int granted = 0, spent = 0;
+  for (const Stopwatch watch; watch.Seconds() < 3;) {
+    server.db->AddPlayerRewardAsync(1, 10, 1, 2);
+    granted += 10;
+    if (granted % 70 == 0) {
+      ship.gold -= 3;
+      spent += 3;
+    }
+    server.db->SaveAllPlayerDataDirect(ship.GetObject());
+    server.Frame();
+    std::this_thread::sleep_for(10ms);
+  }
+  EXPECT_EQ(ship.gold, before + granted - spent);
+  server.db->BeginShutdown();
+  server.db->SaveAllPlayerData(ship.GetObject());
+  server.db->FlushAllCacheToMySQL();
+  EXPECT_EQ(StoredGold(1), ship.gold);
+}
+
+TEST_F(PlayerSaves, GrantsFindThePlayerWhereverItIs) {
+  Server server(connectionString);
+  auto& db = *server.db;
+  const int start = server.Load(1).gold;
+  db.AddPlayerRewardAsync(1, 1, 0, 0);  // not logged in
+
+  auto& ship = server.NewShip(1);
+  const auto loaded = server.Load(1);
+  EXPECT_EQ(loaded.gold, start + 1);
+  ship.gold = loaded.gold;
+  db.AddPlayerRewardAsync(1, 20, 0, 0);  // its state is being applied
+  EXPECT_FALSE(HasItsStoredState(ship.GetObject()));
+  EXPECT_EQ(ship.gold, start + 1);
+  db.SaveAllPlayerDataDirect(ship.GetObject());  // half a player is never saved
+  db.FinishStoredState(ship.GetObject(), loaded);
+  EXPECT_TRUE(HasItsStoredState(ship.GetObject()));
+  EXPECT_EQ(ship.gold, start + 21);
+
+  db.AddPlayerRewardAsync(1, 300, 0, 0);
+  EXPECT_EQ(ship.gold, start + 321);
+  server.WaitUntil([&] { return StoredGold(1) == start + 321; });  // no save was asked for
+
+  db.SaveAllPlayerDataDirect(ship.GetObject());
+  db.RemoveFromCache(1);
+  server.world.Destroy(&ship.GetObject());
+  db.AddPlayerRewardAsync(1, 4000, 0, 0);
+  EXPECT_EQ(server.LogIn(1).gold, start + 4321);
+  db.FlushAllCacheToMySQL();
+  EXPECT_EQ(StoredGold(1), start + 4321);
+}
+
+TEST_F(PlayerSaves, AFullPurseBlocksNobody) {
+  PlayerLedger ledger(connectionString);
+  ledger.Add(Snapshot(1, 1, INT32_MAX - 5));
+  ledger.Write(1);
+  ledger.Grant(1, {10, 0, 0});
+  ledger.Grant(2, {10, 0, 0});  // without a row
+  ledger.WriteGrants();
+  EXPECT_EQ(StoredGold(1), INT32_MAX);
+  EXPECT_EQ(StoredGold(2), 10);
+}
+
+TEST_F(PlayerSaves, SideSavesAndSnapshotsKeepTheirOrder) {
+  Server server(connectionString);
+  auto& ship = server.LogIn(1);
+  const auto map = [&] { return server.Load(1).mapId; };
+  server.db->SaveAllPlayerDataDirect(ship.GetObject());
+  server.db->SaveMapPosition(1, "3-1", 1, 2);
+  EXPECT_EQ(map(), "3-1");
+  server.db->SaveTropicalReturnState(1, true, "2-2", 3, 4);
+  server.db->ClearTropicalReturnState(1);
+  server.db->SaveTropicalReturnState(1, true, "", 5, 6);
+  map();
+  const auto state = server.db->TryLoadTropicalReturnState(1);
+  EXPECT_TRUE(state && state->isInside && state->previousMapId == "1-1" &&
+              state->previousPosY == 6);
+  EXPECT_FALSE(server.db->TryLoadTropicalReturnState(2));
+}
+
+// Nobody knows whether the last sum landed, yet it must be there exactly once.
+TEST_F(PlayerSaves, ACommitWithoutAnAnswerIsNeitherLostNorRepeated) {
+  DatabaseLine line(connectionString);
+  PlayerLedger ledger(line.connectionString);
+  ledger.Add(Snapshot(1, 1, 100));
+  ledger.Write(1);
+  int gold = 100;
+  uint64_t version = 1;
+  for (const auto loss : {DatabaseLine::Loss::Commit, DatabaseLine::Loss::AnswerToCommit}) {
+    ledger.Grant(1, {10, 0, 0});
+    line.next = loss;
+    EXPECT_THROW(ledger.WriteGrants(), DatabaseError);
+    ledger.Grant(1, {5, 0, 0});
+    ledger.WriteGrants();
+    EXPECT_EQ(StoredGold(1), gold += 15);
+
+    ++version;
+    auto snapshot = Snapshot(1, version, gold = int(version) * 1000);
+    snapshot->granted = ledger.Granted(1);
+    ledger.Add(snapshot);
+    ledger.Grant(1, {7, 0, 0});
+    line.next = loss;
+    EXPECT_THROW(ledger.Write(1), DatabaseError);
+    ledger.WriteGrants();
+    EXPECT_LE(StoredGold(1), gold + 7);
+    ledger.Write(1);
+    ledger.WriteGrants();
+    EXPECT_EQ(StoredGold(1), gold += 7);
+  }
+}
+
+TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
+  DatabaseLine line(connectionString);
+  Server server(line.connectionString);
+  std::vector<TestShip*> ships;
+  for (int id = 1; id <= 40; ++id) ships.push_back(&server.LogIn(id));
+  LogCapture log;
+  double longestFrame = 0;
+  for (const Stopwatch watch; watch.Seconds() < 4;) {
+    line.isCut = watch.Seconds() > 1;
+    const Stopwatch frame;
+    for (int id = 1; id <= 40; ++id) {
+      server.db->AddPlayerRewardAsync(id, 1, 0, 0);
+      server.db->SaveAllPlayerDataDirect(ships[size_t(id - 1)]->GetObject());
+    }
+    server.Frame();
+    longestFrame = std::max(longestFrame, frame.Milliseconds());
+    std::this_thread::sleep_for(10ms);
+  }
+  EXPECT_TRUE(log.Contains("BG save id=")) << "the outage was noticed";
+  EXPECT_LT(longestFrame, 100);  // a wait for the database would take seconds
+  std::thread repair([&] {
+    std::this_thread::sleep_for(2s);
+    line.isCut = false;
+  });
+  server.db->FlushAllCacheToMySQL();  // the shutdown waits for the database to come back
+  repair.join();
+  for (int id = 1; id <= 40; ++id) EXPECT_EQ(StoredGold(id), ships[size_t(id - 1)]->gold);
+}
+
+// The program that the next test kills. It tells after every grant what was granted in all.
+TEST(PlayerSavesProcess, DISABLED_GrantsUntilKilled) {
+  Server server(std::getenv("GAME_DB_CONNECTION"));
+  auto& ship = server.LogIn(1);
+  for (int frame = 0;; ++frame) {
+    server.db->AddPlayerRewardAsync(1, 10, 0, 0);
+    if (frame % 100 == 0) server.db->SaveAllPlayerDataDirect(ship.GetObject());
+    server.Frame();
+    const auto line = Concat(UtcMilliseconds(), " ", ship.gold, "\n");
+    if (write(STDERR_FILENO, line.data(), line.size()) < 0) return;
+    std::this_thread::sleep_for(10ms);
+  }
+}
+
+TEST_F(PlayerSaves, AKilledServerLosesLessThanAThirdOfASecond) {
+  const auto report = testing::TempDir() + "granted_" + std::to_string(getpid());
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addopen(&actions, STDERR_FILENO, report.c_str(),
+                                   O_WRONLY | O_CREAT | O_TRUNC, 0600);
+  posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
+  std::string arguments[] = {"tests", "--gtest_filter=*GrantsUntilKilled",
+                             "--gtest_also_run_disabled_tests"};
+  char* argv[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(), nullptr};
+  for (int round = 0; round < 3; ++round) {
+    pid_t process;
+    ASSERT_EQ(posix_spawn(&process, "/proc/self/exe", &actions, nullptr, argv, environ), 0);
+    std::this_thread::sleep_for(2s + round * 70ms);
+    const int64_t killedAt = UtcMilliseconds();
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+
+    int mustBeThere = 0, lines = 0;
+    std::ifstream file(report);
+    for (int64_t time, gold; file >> time >> gold; ++lines)
+      if (time <= killedAt - 300) mustBeThere = int(gold);
+    EXPECT_GT(lines, 50);
+    EXPECT_GE(StoredGold(1), mustBeThere);
+  }
+  posix_spawn_file_actions_destroy(&actions);
+  unlink(report.c_str());
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "persistence/database.h"
+
+// Gives each test an empty schema of its own on the server named by GAME_DB_CONNECTION, and points
+// that variable at it, so a game server started by the test finds it too.
+class DatabaseTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    const char* server = std::getenv("GAME_DB_CONNECTION");
+    if (!server) GTEST_SKIP() << "GAME_DB_CONNECTION names no database server";
+    serverConnection = server;
+    schema = "tidewake_test_" + std::to_string(getpid());
+    connectionString = serverConnection + ";Database=" + schema;
+    RunOnServer("DROP DATABASE IF EXISTS " + schema);
+    RunOnServer("CREATE DATABASE " + schema + " DEFAULT CHARSET utf8mb4");
+    setenv("GAME_DB_CONNECTION", connectionString.c_str(), true);
+  }
+
+  void TearDown() override {
+    if (connectionString.empty()) return;
+    setenv("GAME_DB_CONNECTION", serverConnection.c_str(), true);
+    RunOnServer("DROP DATABASE " + schema);
+  }
+
+  void RunOnServer(const std::string& sql) {
+    DatabaseConnection(serverConnection + ";Database=").Execute(sql);
+  }
+
+  std::string connectionString;
+
+ private:
+  std::string serverConnection, schema;
+};

@@ -1,0 +1,264 @@
+#include "world/ship_route_move.h"
+
+#include "combat/player_health.h"
+#include "protocol/ship_route_update_message.h"
+#include "world/edge_spawn_safety.h"
+#include "world/sail_control.h"
+#include "world/sea_test.h"
+
+namespace {
+
+struct Line {
+  double delay, loss;
+};
+struct SailingTest : testing::TestWithParam<Line> {
+  SailingTest() {
+    sea.network.delay = GetParam().delay;
+    sea.network.loss = GetParam().loss;
+  }
+  Sea sea;
+};
+INSTANTIATE_TEST_SUITE_P(Lines, SailingTest, testing::Values(Line{0, 0}, Line{0.08, 0.03}),
+                         [](auto& info) { return info.param.delay ? "Bad" : "Perfect"; });
+
+TEST_P(SailingTest, EveryScreenShowsTheSameVoyage) {
+  World &own = sea.Join(), &other = sea.Join();
+  sea.StepFor(2);
+  ShipRouteMove& ship = sea.ServerShip(own);
+  const CellGrid grid;
+  const Vec2 target = grid.Center(grid.At(Sea::PlaceOf(ship)) + Cell{12, -8});
+  const double start = sea.time;
+  sea.Click(own, target);
+
+  ShipRouteMove* shown[] = {&ship, &sea.OwnShip(own), sea.ShipSeenBy(other, own), nullptr};
+  Vec2 before[4];
+  double arrival[4] = {};
+  for (int i = 0; i < 3; ++i) before[i] = Sea::PlaceOf(*shown[i]);
+  sea.StepFor(6, [&] {
+    if (!shown[3] && sea.time > start + 2) {
+      shown[3] = sea.ShipSeenBy(sea.Join(), own);  // somebody comes late
+      ASSERT_TRUE(shown[3]);
+      EXPECT_LT(Distance(Sea::PlaceOf(*shown[3]), Sea::PlaceOf(ship)), 0.5);
+      for (int i = 0; i < 4; ++i) before[i] = Sea::PlaceOf(*shown[i]);
+    }
+    for (int i = 0; i < 4 && shown[i]; ++i) {
+      const Vec2 place = Sea::PlaceOf(*shown[i]);
+      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), 0.3) << i << " at " << sea.time - start;
+      EXPECT_LT(Distance(place, before[i]), 0.2) << i << " at " << sea.time - start;
+      before[i] = place;
+      if (!arrival[i] && place == target) arrival[i] = sea.time - start - GetParam().delay;
+    }
+  });
+  for (double time : arrival) EXPECT_NEAR(time, 20 / 4.4595, 0.15);
+}
+
+TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
+  World& own = sea.Join();
+  sea.StepFor(2);
+  Vec2 before = Sea::PlaceOf(sea.OwnShip(own));
+  int leaps = 0;
+  auto watch = [&] {
+    const Vec2 place = Sea::PlaceOf(sea.OwnShip(own));
+    leaps += Distance(place, before) > 0.2;
+    before = place;
+  };
+  sea.Click(own, {25, 25});
+  sea.StepFor(15, watch);
+  EXPECT_EQ(leaps, 0);
+  for (int i = 0; i < 86; ++i) {
+    sea.Click(own, {sea.server.random.Float(-28, 28), sea.server.random.Float(-28, 28)});
+    sea.StepFor(0.7, watch);
+  }
+  EXPECT_LE(leaps, 3);
+}
+
+TEST_P(SailingTest, FrozenClientIsPutRight) {
+  World& own = sea.Join();
+  sea.Click(own, {25, 25});
+  sea.StepFor(3);
+  sea.Freeze(own, 2);
+  sea.StepFor(1);
+  EXPECT_LT(Distance(Sea::PlaceOf(sea.OwnShip(own)), Sea::PlaceOf(sea.ServerShip(own))), 0.15);
+  sea.StepFor(1);
+  EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "it was put right again";
+}
+
+TEST(Sailing, RoutesTravelAndPositionsDoNot) {
+  Sea sea;
+  World &own = sea.Join(), &witness = sea.Join();
+  ShipRouteMove& ship = sea.ServerShip(own);
+  std::vector<size_t> lengths;
+  {
+    WorldScope scope(witness);
+    NetClient::Current().Handle<ShipRouteUpdateMessage>([&](ShipRouteUpdateMessage& message) {
+      if (message.netId == ship.NetId()) lengths.push_back(message.route.Cells().size());
+    });
+  }
+  sea.Click(own, {-25, -25});
+  sea.Until([&] { return !lengths.empty(); });
+  EXPECT_GT(lengths.at(0), 90u);
+  int positions = 0;
+  Vec3 told = ship.syncPos;
+  sea.StepFor(10, [&] { positions += std::exchange(told, ship.syncPos.Get()) != told; });
+  EXPECT_LE(positions, 20);
+  EXPECT_GT(lengths.size(), 15u);
+  EXPECT_LT(lengths.size(), 25u);
+  EXPECT_LE(*std::max_element(lengths.begin() + 1, lengths.end()), 64u);
+}
+
+TEST(Sailing, OrdersAreLimitedAndOldOnesDoNotCount) {
+  Sea sea;
+  World& own = sea.Join();
+  sea.StepFor(2);
+  ShipRouteMove& ship = sea.ServerShip(own);
+  for (float x : {1, 2, 3, 4, 5, -6}) sea.Click(own, {x, 5.25f});
+  sea.StepFor(5);
+  EXPECT_EQ(Sea::PlaceOf(ship), Vec2(5, 5.25f));
+
+  sea.Click(own, {200, 0.25f});  // beyond the sea: as far as it goes
+  sea.StepFor(14);
+  EXPECT_NEAR(Sea::PlaceOf(ship).x, 29.5, 0.51);
+  EXPECT_FALSE(ship.IsMovingForVisual());
+
+  sea.Click(own, {0, 0.25f});
+  ship.ForceTeleportSnap({5, 5.25f}, 0.5f);
+  sea.StepFor(1);
+  EXPECT_EQ(Sea::PlaceOf(ship), Vec2(5, 5.25f));
+  ship.Get<PlayerHealth>()->isDead = true;
+  sea.StepFor(0.2);
+  sea.Click(own, {0, 0.25f});
+  sea.StepFor(1);
+  EXPECT_EQ(Sea::PlaceOf(ship), Vec2(5, 5.25f));
+}
+
+TEST(Sailing, TeleportedShipLiesStill) {
+  Sea sea;
+  World& own = sea.Join();
+  sea.Click(own, {0, -9.75f});
+  sea.StepFor(2);
+  sea.ServerShip(own).ForceTeleportSnap({-12, 0.25f}, 0.25f);
+  {
+    WorldScope scope(own);
+    sea.OwnShip(own).ForceTeleportSnap({-12, 0.25f}, 0.25f);
+  }
+  sea.StepFor(3);
+  EXPECT_EQ(Sea::PlaceOf(sea.ServerShip(own)), Vec2(-12, 0.25f));
+  EXPECT_EQ(Sea::PlaceOf(sea.OwnShip(own)), Vec2(-12, 0.25f));
+  EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "the server still puts it right";
+}
+
+TEST(Sailing, ShipsKeepOffTheLand) {
+  Sea sea;
+  World& own = sea.Join();
+  ShipRouteMove& ship = sea.ServerShip(own);
+  Random& random = sea.server.random;
+  int moving = 0;
+  for (int voyage = 0; voyage < 400; ++voyage) {
+    ship.ServerSetTarget({random.Float(-29, 29), random.Float(-29, 29)});
+    const float until = voyage % 2 ? random.Float(0, 3) : 60;  // some change their course
+    for (float time = 0; time < until && ship.netMoving; time += 0.05f) {
+      ship.OnUpdate();
+      sea.server.deltaTime = 0.05;
+      ++moving;
+      ASSERT_FALSE(EdgeSpawnSafety::IsBlocked(Sea::PlaceOf(ship)));
+    }
+  }
+  EXPECT_GT(moving, 10000);
+}
+
+TEST(Sailing, ParksAgainstItsHeading) {
+  Sea sea;
+  World& own = sea.Join();
+  ShipRouteMove& ship = sea.ServerShip(own);
+  EXPECT_FALSE(ship.ServerTryStartParkingMove(1, 4));
+  ship.ServerSetTarget({0, 8.25f});
+  sea.StepFor(0.5);
+  const Vec2 before = Sea::PlaceOf(ship);
+  EXPECT_TRUE(ship.ServerTryStartParkingMove(1, 4));
+  sea.StepFor(1);
+  EXPECT_LT(Sea::PlaceOf(ship).y, before.y);
+  EXPECT_LT(Distance(Sea::PlaceOf(ship), before), 1);
+}
+
+TEST(SailingRoute, ContinuesWhereTwoRoutesMeet) {
+  using Cells = std::vector<Cell>;
+  struct Case {
+    const char* what;
+    Cell left;
+    Cells route, ahead;
+  };
+  const Cell a{1, 0}, b{2, 0}, c{3, 0}, d{4, 0}, x{2, 1}, y{3, 1};
+  for (const Case& test :
+       {Case{"from the cell it heads for", b, {x, y}, {b, x, y}},
+        Case{"from a later cell", c, {y}, {b, c, y}}, Case{"a repetition", a, {b, c, d}, {b, c, d}},
+        Case{"from behind, another way", a, {x, b, c}, {b, c}}, Case{"elsewhere", x, {y}, {}}}) {
+    SailingRoute route;
+    const SailingPace pace{{}, 1};
+    route.Begin({}, pace.grid.Center({}), Cells{a, b, c, d}, 1, pace.grid);
+    float seconds = 1.5f;
+    EXPECT_TRUE(route.SailToNextCell(seconds, pace));
+    EXPECT_FALSE(route.SailToNextCell(seconds, pace));
+    const Vec2 position = route.Position();
+    EXPECT_EQ(route.Continue(test.left, test.route), !test.ahead.empty()) << test.what;
+    EXPECT_EQ(route.Position(), position) << test.what;
+    if (test.ahead.empty()) continue;
+    EXPECT_EQ(Cells(route.Ahead().begin(), route.Ahead().end()), test.ahead) << test.what;
+  }
+}
+
+TEST(ShipRouteUpdateMessage, HasAFixedWidth) {
+  for (size_t count : {0, 1, 200}) {
+    std::vector<Cell> cells(count, Cell{-70000, 5});
+    Writer out;
+    out.Write(ShipRouteUpdateMessage{.version = 9, .route = PackedRoute(cells)});
+    EXPECT_EQ(out.Size(), 64 + 8 * count);
+    const auto read = Reader(out.Bytes()).Read<ShipRouteUpdateMessage>();
+    EXPECT_EQ(read.version, 9);
+    EXPECT_TRUE(std::equal(cells.begin(), cells.end(), read.route.Cells().begin(),
+                           read.route.Cells().end()));
+  }
+  for (int32_t numbers : {-2, 402, 2}) {
+    Writer out;
+    out.WriteFixed(numbers);
+    EXPECT_THROW(Reader(out.Bytes()).Read<PackedRoute>(), WireError) << numbers;
+  }
+}
+
+TEST(ShipIdentity, EverybodyKnowsWhoSails) {
+  Sea sea;
+  World &own = sea.Join(), &early = sea.Join();
+  ShipRouteMove& ship = sea.ServerShip(own);
+  ship.SetPlayerInfo("Anne", 57);
+  ship.SetEarlyPirateBadgeVisible(true);
+  ship.SetPlayerInfo("Anne Bonny", 57);
+  ship.SetGuildTag("SEA");
+  ship.SetMedalIndex(25);
+  ship.SetBpMedalSpriteId(162);
+  ship.SetBpMedalSpriteId(161);
+  sea.StepFor(0.1);
+  for (World* world : {&own, &early, &sea.Join()}) {
+    const ShipRouteMove& seen = *sea.ShipSeenBy(*world, own);
+    EXPECT_EQ(seen.playerName, "Anne Bonny");
+    EXPECT_EQ(seen.playerId, 57);
+    EXPECT_EQ(seen.guildTag, "SEA");
+    EXPECT_EQ(seen.medalIndex, 18);
+    EXPECT_EQ(seen.bpMedalSpriteId, 161);
+    EXPECT_TRUE(seen.earlyPirateBadgeVisible);
+    EXPECT_FALSE(seen.bpMedalVisible);
+  }
+  ship.SetPlayerInfo("Anne Bonny", 157);
+  EXPECT_FALSE(ship.earlyPirateBadgeVisible);
+}
+
+TEST(SailControl, HurtShipsLowerTheirSails) {
+  Sea sea;
+  World& own = sea.Join();
+  ShipRouteMove& ship = sea.ServerShip(own);
+  for (auto [hp, speed] : {std::pair{27, 1.f}, {26, 0.5f}, {100, 1.f}}) {
+    ship.Get<PlayerHealth>()->hp = hp;
+    ship.Get<SailControl>()->CheckHealthAndUpdateSails(false);
+    EXPECT_EQ(ship.speedMultiplier, speed) << hp;
+  }
+}
+
+}  // namespace
