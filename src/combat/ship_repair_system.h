@@ -4,5 +4,6 @@
 // A ship mends itself on its player's order.
 class ShipRepairSystem : public NetComponent {
  public:
+  void CancelRepairFromServer() {}
   void SuppressEffectsAfterTeleport() {}
 };

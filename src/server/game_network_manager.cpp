@@ -17,6 +17,8 @@
 #include "server/server_login_system.h"
 #include "server/server_manager.h"
 #include "server/server_spike_diagnostics.h"
+#include "world/map_zone_manager.h"
+#include "world/server_tropical_system.h"
 
 static const Registered<GameNetworkManager> registered;
 
@@ -119,14 +121,28 @@ void GameNetworkManager::OnConnectionClosing(Connection& connection) {
 
 void GameNetworkManager::OnServerStop() { SaveAllPlayers(); }
 
+// The event will be over when they come back.
+static void LeaveEventMap(const Connection& connection) {
+  auto* event = ServerTropicalSystem::Instance();
+  auto* zone = connection.Player()->Get<MapZoneManager>();
+  if (!event || !zone || zone->currentMapId != "TropicalMap") return;
+  const auto place = event->TryGetPreviousMapForRespawn(connection.id);
+  if (!place) return;
+  zone->ServerTeleportToMap(place->mapId, place->position.x, place->position.y);
+  event->OnPlayerRespawnedOutOfTropical(connection.id);
+  Log("[Shutdown] Evacuated player from TropicalMap -> ", place->mapId, " before save.");
+}
+
 void GameNetworkManager::SaveAllPlayers() {
   auto* database = GetWorld().FindFirst<DatabaseManager>();
   if (!database) return;
   database->BeginShutdown();
   database->FlushDirtyPlayers();
   NetServer::Current().ForEachConnection([&](Connection& connection) {
+    if (!connection.Player()) return;
     Guard(this, "SaveAllPlayers (connected)", [&] {
-      if (NetIdentity* ship = connection.Player()) database->SaveAllPlayerData(ship->GetObject());
+      LeaveEventMap(connection);
+      database->SaveAllPlayerData(connection.Player()->GetObject());
     });
   });
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())

@@ -85,6 +85,17 @@ void MapZoneManager::ServerTeleportToMap(const std::string& mapId, float posX, f
   if (!health || !health->isDead || !IsInDeathZone()) SavePosition();
 }
 
+void MapZoneManager::AddTo(PlayerSavePayload& player) const {
+  player.mapId = currentMapId;
+  player.posX = GetObject().Position().x;
+  player.posY = GetObject().Position().y;
+  const auto* health = Get<PlayerHealth>();
+  if (!health || !health->isDead || health->deathMapId.empty()) return;
+  player.mapId = health->deathMapId;
+  player.posX = health->deathPosX;
+  player.posY = health->deathPosY;
+}
+
 void MapZoneManager::ServerTeleportToRevor() {
   if (ServerOnly()) ServerTeleportToMap(deathZoneId, 0, 0);
 }

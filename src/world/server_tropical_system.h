@@ -1,0 +1,20 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "engine/vector.h"
+#include "net/transport.h"
+
+// The event on the map TropicalMap: who is there, and where they came from.
+class ServerTropicalSystem {
+ public:
+  struct PreviousPlace {
+    std::string mapId;
+    Vec3 position;
+  };
+
+  static ServerTropicalSystem* Instance() { return nullptr; }  // none while there is no event
+
+  std::optional<PreviousPlace> TryGetPreviousMapForRespawn(ConnectionId) { return {}; }
+  void OnPlayerRespawnedOutOfTropical(ConnectionId) {}
+};
