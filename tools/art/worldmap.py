@@ -1,4 +1,7 @@
-"""Draws the chart of the twenty seas from the scene, where every island lies: `python3 tools/art/worldmap.py`"""
+"""Draws the chart of the twenty seas from the scene, where every island lies.
+
+`python3 tools/art/worldmap.py`
+"""
 
 import json
 import os
@@ -18,7 +21,10 @@ INK = (74, 42, 20)
 
 def chart():
     with open(os.path.join(prints.RESOURCES, "../scenes/world.json")) as scene:
-        maps = [thing for thing in json.load(scene)["objects"] if any(part["name"] == "sea" for part in thing.get("children", ()))]
+        maps = [
+            thing for thing in json.load(scene)["objects"]
+            if any(part["name"] == "sea" for part in thing.get("children", ()))
+        ]
     size = (COLUMNS * CELL[0], ROWS * CELL[1])
     page = Image.new("RGBA", size)
     for sea in maps:
@@ -28,7 +34,9 @@ def chart():
 
     # The whole chart shares one sheet of old paper: darker at its folds, edges and stains.
     stains = seas.noise(1600, 90, 1, 60, 1.5, 1)[:size[1], :size[0]]
-    paper = Image.fromarray(np.clip(seas.blend((-2.5, (226, 198, 150)), (1.5, (255, 246, 220)))(stains), 0, 255).astype(np.uint8)).convert("RGBA")
+    paper = Image.fromarray(
+        np.clip(seas.blend((-2.5, (226, 198, 150)), (1.5, (255, 246, 220)))(stains), 0,
+                255).astype(np.uint8)).convert("RGBA")
     page = ImageChops.multiply(page, paper)
     pen = ImageDraw.Draw(page)
     for i in range(1, COLUMNS):
@@ -37,7 +45,9 @@ def chart():
         pen.line((0, i * CELL[1], size[0], i * CELL[1]), fill=INK, width=3)
     edge = relief.rounded(size, (10, 10, size[0] - 11, size[1] - 11), 12)
     page = relief.sunken(page, edge, 10, 0.5, (92, 58, 30))
-    frame = relief.cast(relief.rounded(size, (0, 0, size[0] - 1, size[1] - 1), 18, (11, 11, size[0] - 12, size[1] - 12), 8), relief.BRASS, 6)
+    frame = relief.cast(
+        relief.rounded(size, (0, 0, size[0] - 1, size[1] - 1), 18,
+                       (11, 11, size[0] - 12, size[1] - 12), 8), relief.BRASS, 6)
     page.alpha_composite(frame)
     return page
 
@@ -46,7 +56,8 @@ def cell(sea):
     """One sea with its islands, a little larger than life, and its name."""
     parts = {part["name"]: part for part in sea["children"]}
     picture = lambda part: part["components"][0]["sprite"]
-    water = Image.open(prints.path(picture(parts["sea"]))).convert("RGBA").resize(CELL, Image.LANCZOS)
+    water = Image.open(prints.path(picture(parts["sea"]))).convert("RGBA").resize(
+        CELL, Image.LANCZOS)
     water = Image.blend(water, Image.new("RGBA", CELL, (222, 206, 168, 255)), 0.38)
     islands = [part for part in sea["children"] if part["name"].startswith("Island")]
     for island in sorted(islands, key=lambda part: -part["position"][1]):
@@ -60,8 +71,10 @@ def cell(sea):
         layer.paste(land, (int(x), int(y)))
         water.alpha_composite(layer)
     label = Image.new("L", CELL)
-    ImageDraw.Draw(label).text((20, 14), sea["name"], 255, ImageFont.truetype(prints.path("fontkryesor-bold", ".ttf"), 24))
-    water.paste((250, 234, 196), (0, 0), label.filter(ImageFilter.GaussianBlur(4)).point(lambda a: min(210, a * 3)))
+    ImageDraw.Draw(label).text((20, 14), sea["name"], 255,
+                               ImageFont.truetype(prints.path("fontkryesor-bold", ".ttf"), 24))
+    water.paste((250, 234, 196), (0, 0),
+                label.filter(ImageFilter.GaussianBlur(4)).point(lambda a: min(210, a * 3)))
     water.paste(INK, (0, 0), label)
     return water
 
