@@ -4,6 +4,6 @@
 // A ship mends itself on its player's order.
 class ShipRepairSystem : public NetComponent {
  public:
-  void CancelRepairFromServer() {}
   void SuppressEffectsAfterTeleport() {}
+  void CancelRepairFromServer() {}
 };

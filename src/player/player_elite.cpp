@@ -158,8 +158,8 @@ static std::string SpriteSetOf(int level) {
 void PlayerElite::ShowLook() {
   auto* ship = GetObject().GetBelow<ShipVisualAnim8Dir_FromDelta>();
   if (!ship) return;
-  const int level = GetVisualEliteLevel();
-  if (level <= 0) return ship->RevertToDefaultSprites();
-  const EliteSpriteSet sprites = EliteSpriteSet::Load(SpriteSetOf(level));
-  ship->ApplyEliteSprites(&sprites);
+  if (const int level = GetVisualEliteLevel(); level > 0)
+    ship->ApplyEliteSprites(SpriteSetOf(level));
+  else
+    ship->RevertToDefaultSprites();
 }

@@ -289,13 +289,9 @@ TEST_F(ViewTest, EliteShipsLendTheirPictures) {
   auto& visual = *object.Get<ShipVisualAnim8Dir_FromDelta>();
   auto shown = [&] { return object.Get<SpriteRenderer>()->GetSprite()->path; };
   const std::string own = shown();
-  EliteSpriteSet elite;
-  visual.ApplyEliteSprites(&elite);
-  EXPECT_EQ(shown(), own) << "what the set lacks stays";
-  elite = EliteSpriteSet::Load("EliteSpriteSets/elite_1");
-  visual.ApplyEliteSprites(&elite);
+  visual.ApplyEliteSprites("EliteSpriteSets/elite_1");
   EXPECT_EQ(shown(), "EliteSpriteSets/elite_1");
-  visual.ApplyEliteSprites(nullptr);
+  visual.ApplyEliteSprites("EliteSpriteSets/none");
   EXPECT_EQ(shown(), own);
 }
 
