@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/hud/combat_target_ui.h"
+#include "client/hud/hit_point_bar.h"
 #include "engine/colliders.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -20,6 +21,10 @@ void PlayerHealth::OnServerStart() {
   hp = maxHp;
   isDead = false;
   OnHpChanged(true);
+}
+
+void PlayerHealth::OnLocalPlayerStart() {
+  if (!GetWorld().headless) GetObject().GetOrAdd<HitPointBar>();
 }
 
 void PlayerHealth::Apply(const PlayerState& stored) {
