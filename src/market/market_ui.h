@@ -5,6 +5,8 @@
 // The market, as a player visits it: what there is to buy, the same for everybody on both sides.
 class MarketUI : public NetComponent, public ItemCatalogue {
  public:
+  static bool IsMouseOverAnyIMGUI() { return false; }  // a window that registers its rectangle
+
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;
 

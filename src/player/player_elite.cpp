@@ -6,6 +6,7 @@
 #include "combat/player_health.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/world.h"
 #include "player/player_inventory.h"
 #include "world/ship_route_move.h"
 
@@ -157,9 +158,10 @@ static std::string SpriteSetOf(int level) {
 
 void PlayerElite::ShowLook() {
   auto* ship = GetObject().GetBelow<ShipVisualAnim8Dir_FromDelta>();
-  if (!ship) return;
-  if (const int level = GetVisualEliteLevel(); level > 0)
-    ship->ApplyEliteSprites(SpriteSetOf(level));
-  else
-    ship->RevertToDefaultSprites();
+  if (!ship || GetWorld().headless) return;
+  ship->RevertToDefaultSprites();
+  if (const int level = GetVisualEliteLevel(); level > 0) {
+    const auto look = EliteSpriteSet::Load(SpriteSetOf(level));
+    ship->ApplyEliteSprites(&look);
+  }
 }

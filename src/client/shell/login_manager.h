@@ -18,6 +18,8 @@ class LoginManager : public Component {
   void ShowJumpActionBar(std::string_view buttonLabel, std::string_view timerText,
                          std::function<void()> onButtonClick);
   void HideJumpActionBar();
+  void HideLoginUI() {}
+  void CancelLogout() {}  // if a countdown runs
 
  private:
   Ref<ActionBar> jumpBar;
