@@ -4,7 +4,7 @@ static constexpr double wordInterval = 0.6;
 static constexpr int largeChange = 10;
 
 const ItemList& ConsumableStock::Items(Kind kind) const {
-  return IsServerActive() ? held[kind] : shown[kind].Items();
+  return IsClientActive() ? shown[kind].Items() : held[kind];
 }
 
 void ConsumableStock::Add(Kind kind, const std::string& itemId, int quantity) {

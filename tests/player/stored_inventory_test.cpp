@@ -1,67 +1,23 @@
-#include <thread>
-
-#include "persistence/database_manager.h"
-#include "persistence/schema.h"
-#include "persistence/test_database.h"
-#include "player/player_elite.h"
 #include "player/player_inventory.h"
-#include "world/sea_test.h"
+#include "player/player_session.h"
 
-namespace {
+using StoredInventory = StoredPlayerTest;
 
-constexpr int playerId = 7;
+static constexpr int playerId = PlayerSession::playerId;
 
-// A run of the server, on which one player logs in.
-struct Session {
-  Session() {
-    Object& ship = inventory.GetObject();
-    db.BeginStoredState(ship, playerId);
-    std::optional<PlayerLoadResult> loaded;
-    db.LoadAllPlayerDataAsync(playerId, [&](PlayerLoadResult result) { loaded = result; });
-    while (!loaded) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      sea.Step();
-    }
-    ship.Get<PlayerElite>()->Apply(*loaded);
-    inventory.Apply(*loaded);
-    db.FinishStoredState(ship, *loaded);
-    sea.StepFor(0.2);
-  }
-  ~Session() {
-    db.BeginShutdown();
-    db.SaveAllPlayerData(inventory.GetObject());
-    db.FlushAllCacheToMySQL();
-  }
-
-  PlayerState SeenByItsOwner() {
-    WorldScope scope(client);
-    PlayerSavePayload state;
-    sea.OwnShip(client).Get<PlayerInventory>()->AddTo(state);
-    state.premiumTrialGranted = false;  // the server's own business
-    return state;
-  }
-
-  Sea sea;
-  DatabaseManager& db = sea.server.Create("DatabaseManager").Add<DatabaseManager>();
-  World& client = sea.Join();
-  PlayerInventory& inventory = *sea.ServerShip(client).Get<PlayerInventory>();
-};
-
-class StoredInventory : public DatabaseTest {
- protected:
-  void SetUp() override {
-    DatabaseTest::SetUp();
-    if (!IsSkipped()) EnsureTables(connectionString);
-  }
-};
-
-}  // namespace
+static PlayerState SeenByItsOwner(PlayerSession& session) {
+  WorldScope scope(session.client);
+  PlayerSavePayload state;
+  session.Own<PlayerInventory>().AddTo(state);
+  state.premiumTrialGranted = false;  // the server's own business
+  return state;
+}
 
 TEST_F(StoredInventory, EverythingIsBackAfterARestart) {
   PlayerState before;
   {
-    Session session;
-    PlayerInventory& inventory = session.inventory;
+    PlayerSession session;
+    auto& inventory = session.Part<PlayerInventory>();
     EXPECT_NEAR(inventory.GetPremiumSecondsRemaining(), 3 * 86400, 5) << "a new player's gift";
     inventory.AddToStorage("cannon_50pound", 26);
     EXPECT_TRUE(inventory.MoveToActive("cannon_50pound", 25));
@@ -80,7 +36,7 @@ TEST_F(StoredInventory, EverythingIsBackAfterARestart) {
     inventory.AddPirates(20, true);
     inventory.MovePiratesToEquipped(100);
     session.sea.StepFor(0.2);
-    before = session.SeenByItsOwner();
+    before = SeenByItsOwner(session);
     EXPECT_EQ(before.ammoItems.size(), 2);
   }
   EXPECT_EQ(DatabaseConnection(connectionString)
@@ -88,8 +44,8 @@ TEST_F(StoredInventory, EverythingIsBackAfterARestart) {
                                   "slot='active' AND item_id='cannon_50pound'",
                                   {{"id", playerId}}),
             25);
-  Session session;
-  PlayerState after = session.SeenByItsOwner();
+  PlayerSession session;
+  PlayerState after = SeenByItsOwner(session);
   for (const auto& slot : inventorySlots) {
     auto &was = before.*slot.items, &is = after.*slot.items;
     EXPECT_TRUE(was.size() == is.size() && std::is_permutation(was.begin(), was.end(), is.begin()))
@@ -97,7 +53,7 @@ TEST_F(StoredInventory, EverythingIsBackAfterARestart) {
     was = is;
   }
   EXPECT_EQ(after, before);
-  EXPECT_EQ(session.inventory.Identity()->visionRange, 15);
+  EXPECT_EQ(session.Part<PlayerInventory>().Identity()->visionRange, 15);
 }
 
 TEST_F(StoredInventory, DamagedRowsLeaveAUsablePlayer) {
@@ -116,13 +72,13 @@ TEST_F(StoredInventory, DamagedRowsLeaveAUsablePlayer) {
   put("rockets", "ammo_hollow", 4);
   put("nowhere", "ammo_hollow", 4);
 
-  Session session;
-  const PlayerState seen = session.SeenByItsOwner();
+  PlayerSession session;
+  const PlayerState seen = SeenByItsOwner(session);
   EXPECT_EQ(seen.activeItems, (ItemList{{"cannon_50pound", 25}}));
   EXPECT_EQ(CountOf(seen.storageItems, "cannon_50pound"), 5);
   EXPECT_EQ(CountAll(seen.storageItems), 9);
   EXPECT_EQ(seen.equippedSails, (ItemList{{"sail_basic", 4}}));
   EXPECT_TRUE(seen.rocketItems.empty());
-  EXPECT_FALSE(session.inventory.CanAddSail(1));
-  EXPECT_TRUE(session.inventory.MoveSailToStorage("sail_basic", 4));
+  EXPECT_FALSE(session.Part<PlayerInventory>().CanAddSail(1));
+  EXPECT_TRUE(session.Part<PlayerInventory>().MoveSailToStorage("sail_basic", 4));
 }
