@@ -5,6 +5,6 @@
 class ShipRepairSystem : public NetComponent {
  public:
   bool isRepairing = false;
-  void CancelRepairFromServer() {}
   void SuppressEffectsAfterTeleport() {}
+  void CancelRepairFromServer() {}
 };

@@ -1,5 +1,8 @@
 #pragma once
 #include "net/net_component.h"
 
-// A creature of the sea.
-class AnimalEntity : public NetComponent {};
+// An animal of the sea.
+class AnimalEntity : public NetComponent {
+ public:
+  void ServerTickAnimal(float /*seconds*/) {}
+};

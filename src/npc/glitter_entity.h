@@ -1,5 +1,8 @@
 #pragma once
 #include "net/net_component.h"
 
-// Something valuable that floats on the sea.
-class GlitterEntity : public NetComponent {};
+// Flotsam that players collect.
+class GlitterEntity : public NetComponent {
+ public:
+  void ServerTickGlitter(float /*seconds*/) {}
+};

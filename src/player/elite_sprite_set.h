@@ -27,8 +27,9 @@ struct EliteSpriteSet {
   };
   using Frames = std::array<Sprite, FrameCount>;
 
-  int eliteLevel = 0;
   Frames raised, lowered;
+
+  bool IsEmpty() const { return raised == Frames() && lowered == Frames(); }
 
   // From a resource, such as "EliteSpriteSets/new_player". Without one all pictures are missing.
   static EliteSpriteSet Load(const std::string& path);

@@ -140,6 +140,10 @@ void ShipRouteMove::OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch) {
   helm.OnOwnerOrder(target, number, epoch);
 }
 
+void ShipRouteMove::ServerOrderMove(Vec2 offset, uint32_t number) {
+  if (ServerOnly()) helm.OnOwnerOrder(GetObject().Position().XY() + offset, number, teleportEpoch);
+}
+
 void ShipRouteMove::ForcePositionSync() {
   if (ServerOnly()) syncPos = GetObject().Position();
 }

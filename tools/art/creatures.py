@@ -3,6 +3,7 @@
 import math
 import os
 import sys
+from dataclasses import replace
 
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 
@@ -11,9 +12,8 @@ from mathutils import Matrix, Vector
 from PIL import Image, ImageDraw, ImageFilter
 
 import icons
-import islands
 import prints
-import seas
+import ships
 import studio
 from studio import Shape, paint
 
@@ -214,9 +214,19 @@ def lapping(picture, pivot, wide, seed=1):
     return below
 
 
+def sinking(shape, frame):
+    """A ship that goes down by the stern; twelve frames."""
+    age = frame / 11
+    ship = replace(ships.FLEET["Npc/sloop"][1], sail=(0.62, 0.52, 0.36), emblem="cross", ink=(0.35, 0.03, 0.02), tatters=0.42)
+    hull = ships.Shipyard(ship, "set", -27, frame % 2).build()
+    place(shape, 0.10 * age, 0, 0.02 - 1.25 * age ** 1.7, -45, 52 * age ** 0.8)
+    hull.matrix_world = shape.at
+
+
 THINGS = {f"Creatures/{name}_{i + 1}": (part, i, 224, (0.5, 0.36), 0) for name, part, count in
           (("orcas", orcas, 3), ("serena", serpent, 3), ("trankus", kraken, 3)) for i in range(count)}
 THINGS |= {f"glitters/{i}": (drifting, i, 96, (0.5, 0.40), 74) for i in range(1, 7)}
+THINGS |= {f"usersunk/{i + 1}": (sinking, i, 192, (0.5, 0.34), 110 + 5 * i) for i in range(12)}
 THINGS["Towers/tower"] = (lambda shape, _: tower(shape), 0, 192, (0.5, 0.20), 150)
 
 

@@ -316,7 +316,7 @@ def furnish(ground):
     copies([boulder(i, island.rock) for i in range(5)], ground.places(island.rocks, lambda x, y, z, inland, slope: -0.12 < inland < 0.16 or slope > 1.2), dice, 0.5, 1.5)
     if island.volcano:
         lava = Shape("lava")
-        lava.turned([(0.28, 0), (0, 0)], paint("lava", (1, 0.22, 0.02), glow=3, grain=0.6), 16, (0.1, 0.3 * island.radius, island.hills * 0.80))
+        lava.turned([(0.28, 0), (0, 0)], paint("lava", (1, 0.16, 0.01), glow=0.9, grain=0.9, grain_size=(5, 5, 5)), 16, (0.1, 0.3 * island.radius, island.hills * 0.80))
         lava.build()
 
 
@@ -330,7 +330,7 @@ def render(name, island):
     margin = island.radius * 0.30
     left_right = np.abs(shore * np.cos(angles)).max() + margin
     bottom = (-shore * np.sin(angles)).max() / 2 + margin / 2 + 0.2 * ("pier" in island.built)
-    top = max((ground.y / 2 + ground.z * 0.866)[ground.inland > 0].max() + 0.9, (shore * np.sin(angles)).max() / 2 + margin / 2)
+    top = max((ground.y / 2 + ground.z * 0.866)[ground.inland > 0].max() + (1.35 if "fort" in island.built else 0.9), (shore * np.sin(angles)).max() / 2 + margin / 2)
     width, height = int(2 * left_right * scale), int((bottom + top) * scale)
     pivot = (0.5, bottom / (bottom + top))
     land = studio.photograph(width, height, pivot, samples=10, zoom=scale / 100)

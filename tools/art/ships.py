@@ -27,7 +27,7 @@ HEADINGS = {"up": 90, "down": 270, "left": 180, "right": 0, "upLeft": 135, "upRi
 BRACES = {"left": 38, "right": -38, "upLeft": -24, "upRight": 24, "downLeft": 27, "downRight": -27}
 
 WOOD, DARK_WOOD, PALE_WOOD = (0.20, 0.075, 0.024), (0.055, 0.024, 0.012), (0.42, 0.22, 0.085)
-GOLD, IRON, CREAM = (0.95, 0.56, 0.12), (0.05, 0.05, 0.06), (0.86, 0.73, 0.50)
+GOLD, IRON, CREAM = (1.0, 0.50, 0.085), (0.05, 0.05, 0.06), (0.86, 0.73, 0.50)
 
 
 @dataclass
@@ -131,7 +131,7 @@ class Shipyard:
         self.band = paint("band", tint(ship.band), **ghost)
         self.spar = paint("spar", tint((0.33, 0.17, 0.07)), **ghost)
         self.iron = paint("iron", IRON, rough=0.4, metal=0.5)
-        shine = dict(rough=0.32, metal=0.75, grain=0.1, glow=0.10, occlusion=0.3)
+        shine = dict(rough=0.32, metal=0.6, grain=0.1, glow=0.14, occlusion=0.3)
         self.gold = paint("gold", GOLD, **shine) if ship.gold else paint("trim", tint(ship.trim), **ghost)
         self.rail = self.gold if ship.gold >= 2 else paint("trim", tint(ship.trim), **ghost)
         self.lamp = paint("lamp", (1.0, 0.62, 0.20), glow=0.9)
@@ -272,7 +272,8 @@ class Shipyard:
         if self.state != "lowered":
             self._triangle((bow + 0.14, 0, rise + 0.14), (fore_x + 0.16, 0, fore_height * 0.66), (fore_x + 0.26, sway, rise + 0.08), sway)
         if ship.gold:
-            model.ball((bow + 0.02, 0, rise * 0.72), 0.038, self.gold, (1.5, 0.7, 1.1), 6)
+            stem = self._point(1, 0.80, 1)
+            model.ball((stem[0] + 0.01, 0, stem[2]), 0.040, self.gold, (1.3, 0.7, 1.3), 7)
         for side in ((-1, 1) if ship.gold >= 2 else (0,)):
             x, y, z = self._point(0, 1, side)
             model.tube((x, y * 0.8, z), (x - 0.02, y * 0.8, z + 0.06), 0.007, self.iron, sides=5)
@@ -422,6 +423,10 @@ FLEET = {
 }
 
 
+# Computer ships that quests show as icons.
+QUEST_TARGETS = {"Npc/tropical": "iconsmap/PirateTropical", "Npc/sloop": "5_iconship_bmpref0"}
+
+
 def frames(ship, other):
     """All 24 frames; those with the prefix `other` show the ship's second state."""
     names = ["up1", "up2", "down1", "down2", "left1", "left2", "right1", "right2", "upLeft", "upRight", "downLeft", "downRight"]
@@ -435,17 +440,17 @@ def portraits(name, ship):
     short = name.split("/")[1]
     large = photograph(ship, "set", "downRight", size=512, samples=8)
     page = {"new_player": "New_Player"}.get(short, short.replace("elite_", ""))
-    if short not in ("raidmap_desing", "rat_pack"):
+    if name.startswith("Elite") and short not in ("raidmap_desing", "rat_pack"):
         prints.save(f"EliteSpriteSets/EliteSpriteImage/{page}/1", large, 256)
     ink = large.getchannel("A").point(lambda a: 255 * (a > 150)).getbbox()
     side = max(ink[2] - ink[0], ink[3] - ink[1]) + 8
     left, top = (ink[0] + ink[2] - side) // 2, (ink[1] + ink[3] - side) // 2
-    prints.save(f"EliteIcons/{short}", large.crop((left, top, left + side, top + side)).resize((128, 128), Image.LANCZOS), 256)
+    prints.save(QUEST_TARGETS.get(name, f"EliteIcons/{short}"), large.crop((left, top, left + side, top + side)).resize((128, 128), Image.LANCZOS), 256)
 
 
 if __name__ == "__main__":
     for name in sys.argv[sys.argv.index("--") + 1:] if "--" in sys.argv else FLEET:
         other, ship = FLEET[name]
         prints.save_frames(name, frames(ship, other), PIVOT)
-        if other == "low_":
+        if other == "low_" or name in QUEST_TARGETS:
             portraits(name, ship)

@@ -74,14 +74,14 @@ def shadows(width, height, pivot, scale, strength=0.52):
         mesh.vertices.foreach_get("co", corners)
         place = np.array(thing.matrix_world)
         x, y, z = place[:3, :3] @ corners.reshape(-1, 3).T + place[:3, 3:]
-        z = np.maximum(z, 0)
-        points = np.stack([width * pivot[0] + (x - z * SUN[0] / SUN[2]) * scale,
-                           height * (1 - pivot[1]) - (y - z * SUN[1] / SUN[2]) * scale / 2], 1)
+        points = np.stack([width * pivot[0] + (x - np.maximum(z, 0) * SUN[0] / SUN[2]) * scale,
+                           height * (1 - pivot[1]) - (y - np.maximum(z, 0) * SUN[1] / SUN[2]) * scale / 2], 1)
         pens = [(limit, ImageDraw.Draw(mask)) for limit, _, mask in layers]
         for polygon in mesh.polygons:
             ring = list(polygon.vertices)
-            pen = next(pen for limit, pen in pens if z[ring[0]] < limit)
-            pen.polygon([tuple(p) for p in points[ring]], fill=255)
+            if z[ring].max() > 0:
+                pen = next(pen for limit, pen in pens if z[ring[0]] < limit)
+                pen.polygon([tuple(p) for p in points[ring]], fill=255)
     masks = [np.asarray(mask.filter(ImageFilter.GaussianBlur(blur * scale)), np.float32) for _, blur, mask in layers]
     across, down = np.arange(width), np.arange(height)[:, None]
     room = np.minimum(np.minimum(across, across[::-1]), np.minimum(down, down[::-1]))  # so that none ends in a straight line

@@ -93,6 +93,7 @@ def land(name, x, y, size):
 
 
 def main(samples):
+    studio.SUPERSAMPLING = 1
     studio.clear()
     bpy.data.objects.remove(bpy.data.objects["sun"])
     scene = bpy.context.scene
@@ -118,4 +119,4 @@ def main(samples):
 
 
 if __name__ == "__main__":
-    main(int(sys.argv[sys.argv.index("--") + 1]) if "--" in sys.argv else 40)
+    main(int(sys.argv[sys.argv.index("--") + 1]) if "--" in sys.argv else 48)

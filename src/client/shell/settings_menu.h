@@ -6,4 +6,6 @@ class SettingsMenu : public Component {
  public:
   static bool IsOpen() { return false; }
   static bool IsMouseOverSettingsWindow() { return false; }  // and it is open
+
+  void StartAmbientAfterLogin() {}  // no sound is heard before
 };

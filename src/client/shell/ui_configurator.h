@@ -5,4 +5,5 @@
 class UIConfigurator : public Component {
  public:
   static bool IsActive() { return false; }  // it is open
+  static void ApplySavedPositions() {}
 };

@@ -127,10 +127,7 @@ void CameraWASD_ReturnToShip::JumpTo(Vec2 place, bool keepFree) {
 void CameraWASD_ReturnToShip::ToggleFocus() { isFree ? ReturnToShip(3) : void(isFree = true); }
 void CameraWASD_ReturnToShip::FocusShipFromMobile() { ReturnToShip(3); }
 void CameraWASD_ReturnToShip::OnRespawnSnap() { ReturnToShip(5); }
-void CameraWASD_ReturnToShip::UpdateSeaBounds(BoxCollider& newSea) {
-  sea = newSea;
-  ReturnToShip(5);
-}
+void CameraWASD_ReturnToShip::UpdateSeaBounds(BoxCollider&) { ReturnToShip(5); }
 
 void CameraWASD_ReturnToShip::ReturnToShip(int frames) {
   isFree = false;
@@ -163,6 +160,7 @@ void CameraWASD_ReturnToShip::MoveTo(Vec2 place) {
 }
 
 void CameraWASD_ReturnToShip::ClampCamera() {
+  const BoxCollider* sea = mover ? mover->GetSeaBounds() : nullptr;
   if (!sea || !camera) return;
   const Bounds bounds = sea->WorldBounds();
   const Vec2 reach = bounds.halfSize.XY();

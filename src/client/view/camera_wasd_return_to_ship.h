@@ -21,7 +21,7 @@ class CameraWASD_ReturnToShip : public Component, public MapView {
   void ToggleFocus();
   void FocusShipFromMobile();  // to the ship in any case
   void OnRespawnSnap();
-  void UpdateSeaBounds(BoxCollider& sea) override;  // the ship is on another map
+  void UpdateSeaBounds(BoxCollider&) override;  // the ship is on another map
   void ClampCamera();
 
   static constexpr int lateNumber = -1000;  // labels, fog and overlays go by where it looks
@@ -44,7 +44,6 @@ class CameraWASD_ReturnToShip : public Component, public MapView {
   float smoothTime = 0.08f;
 
   Ref<Camera> camera;
-  Ref<BoxCollider> sea;
   Ref<ShipRouteMove> mover;
   Ref<Image> focusPicture;
   bool isFree = false;

@@ -48,14 +48,16 @@ void ShipVisualAnim8Dir_FromDelta::ResetTrackedPosition() {
   Rest();
 }
 
-void ShipVisualAnim8Dir_FromDelta::ApplyEliteSprites(const EliteSpriteSet* set) {
-  if (!set) return RevertToDefaultSprites();
-  auto wear = [](EliteSpriteSet::Frames& worn, const EliteSpriteSet::Frames& next) {
-    for (size_t i = 0; i < next.size(); ++i)
-      if (next[i]) worn[i] = next[i];
+void ShipVisualAnim8Dir_FromDelta::ApplyEliteSprites(const std::string& set) {
+  if (!picture) return;
+  const EliteSpriteSet next = EliteSpriteSet::Load(set);
+  if (next.IsEmpty()) return RevertToDefaultSprites();
+  auto wear = [](EliteSpriteSet::Frames& worn, const EliteSpriteSet::Frames& frames) {
+    for (size_t i = 0; i < frames.size(); ++i)
+      if (frames[i]) worn[i] = frames[i];
   };
-  wear(sprites.raised, set->raised);
-  wear(sprites.lowered, set->lowered);
+  wear(sprites.raised, next.raised);
+  wear(sprites.lowered, next.lowered);
   Show();
 }
 
