@@ -7,7 +7,7 @@
 
 namespace {
 
-class LoginTest : public testing::Test, protected Harbour {
+class LoginScreenTest : public testing::Test, protected Harbour {
  protected:
   // The player can try again, and reads this.
   void ExpectUsableLogin(const std::string& status) {
@@ -23,7 +23,7 @@ class LoginTest : public testing::Test, protected Harbour {
   }
 };
 
-TEST_F(LoginTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
+TEST_F(LoginScreenTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
   PressLogin("Anne", "sea&salt");
   EXPECT_EQ(Heard(), "nonce for Anne, login of Anne");
   EXPECT_EQ(*login.baseHash, LoginManager::ComputeSHA256("sea&salt"));
@@ -56,7 +56,7 @@ TEST_F(LoginTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
   EXPECT_TRUE(LoginManager::IsGameplayReady());
 }
 
-TEST_F(LoginTest, EveryLostConnectionLeadsBackToTheLogin) {
+TEST_F(LoginScreenTest, EveryLostConnectionLeadsBackToTheLogin) {
   const char* const lost = "Cannot login. Wrong game version or server closed the connection.";
   const char* const gone = "Unable to connect to server!";
   struct {
@@ -83,7 +83,7 @@ TEST_F(LoginTest, EveryLostConnectionLeadsBackToTheLogin) {
   }
 }
 
-TEST_F(LoginTest, RefusalsAreShownAndSpaceTheNextAttempt) {
+TEST_F(LoginScreenTest, RefusalsAreShownAndSpaceTheNextAttempt) {
   PressLogin("", "");
   EXPECT_EQ(Status(), "Enter username and password!");
   PressLogin();
@@ -106,7 +106,7 @@ TEST_F(LoginTest, RefusalsAreShownAndSpaceTheNextAttempt) {
   EXPECT_EQ(Heard(), "nonce for Anne");
 }
 
-TEST_F(LoginTest, ARefusalAfterTheLoginEndsTheSession) {
+TEST_F(LoginScreenTest, ARefusalAfterTheLoginEndsTheSession) {
   EnterWorld();
   Say(LoginResponseMessage{false, "Account logged in from another location"});
   StepFor(0.5);
@@ -117,7 +117,7 @@ TEST_F(LoginTest, ARefusalAfterTheLoginEndsTheSession) {
   EXPECT_TRUE(LoginManager::IsGameplayReady());
 }
 
-TEST_F(LoginTest, RegistrationChecksTheFormAndFillsInTheLogin) {
+TEST_F(LoginScreenTest, RegistrationChecksTheFormAndFillsInTheLogin) {
   Click("Register");
   const struct {
     const char *name, *email, *password, *repeated, *status;
@@ -144,7 +144,7 @@ TEST_F(LoginTest, RegistrationChecksTheFormAndFillsInTheLogin) {
   EXPECT_EQ(Heard(), "nonce for Anne, login of Anne");
 }
 
-TEST_F(LoginTest, LogoutCountsDownAndCanBeCancelled) {
+TEST_F(LoginScreenTest, LogoutCountsDownAndCanBeCancelled) {
   EnterWorld();
   Click("Logout");
   EXPECT_EQ(Heard(), "logout");
@@ -175,7 +175,7 @@ TEST_F(LoginTest, LogoutCountsDownAndCanBeCancelled) {
   EXPECT_EQ(Heard(), "nonce for Anne, login of Anne");
 }
 
-TEST_F(LoginTest, RemembersThreeLogins) {
+TEST_F(LoginScreenTest, RemembersThreeLogins) {
   Click("RememberToggle");
   for (const char* name : {"Anne", "Bart", "Calico", "anne", "Drake"}) {
     PressLogin(name, std::string("secret of ") + name);
@@ -226,7 +226,7 @@ TEST(LoginSettings, OutliveTheProgramWithoutAnyPassword) {
   std::filesystem::remove(file);
 }
 
-TEST_F(LoginTest, ChangesItsLanguage) {
+TEST_F(LoginScreenTest, ChangesItsLanguage) {
   const auto shown = [&] {
     std::map<std::string, std::string> texts;  // by the labels' ids
     for (Text* text : Element("LOGIN/REGISTERSYSTEM").GetAllBelow<Text>()) {
