@@ -6,7 +6,6 @@
 #include "combat/player_health.h"
 #include "engine/fields.h"
 #include "engine/log.h"
-#include "engine/world.h"
 #include "player/player_inventory.h"
 #include "world/ship_route_move.h"
 
@@ -158,10 +157,9 @@ static std::string SpriteSetOf(int level) {
 
 void PlayerElite::ShowLook() {
   auto* ship = GetObject().GetBelow<ShipVisualAnim8Dir_FromDelta>();
-  if (!ship || GetWorld().headless) return;
-  ship->RevertToDefaultSprites();
-  if (const int level = GetVisualEliteLevel(); level > 0) {
-    const auto look = EliteSpriteSet::Load(SpriteSetOf(level));
-    ship->ApplyEliteSprites(&look);
-  }
+  if (!ship) return;
+  if (const int level = GetVisualEliteLevel(); level > 0)
+    ship->ApplyEliteSprites(SpriteSetOf(level));
+  else
+    ship->RevertToDefaultSprites();
 }

@@ -36,7 +36,7 @@ void PlayerCurrencyUI::OnUpdate() {
   if (pearlsText) pearlsText->SetText(FormatGrouped(purse->pearls));
 
   const int required = RequiredExp(player->Get<QuestManager>());
-  const std::string goal = required > 0 ? " / " + FormatGrouped(required) : " (MAX)";
+  const std::string goal = required > 0 ? Concat(" / ", FormatGrouped(required)) : " (MAX)";
   if (expText) expText->SetText(FormatGrouped(purse->exp) + goal);
 
   if (!expBar)

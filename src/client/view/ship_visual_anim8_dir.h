@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "engine/component.h"
 #include "player/elite_sprite_set.h"
 
