@@ -262,6 +262,9 @@ TEST_F(ViewTest, JoystickBelongsToTheLastFinger) {
   EXPECT_EQ(steer(), Vec2());
   input.TouchMove(1, middle + Vec2{500, 0});
   EXPECT_EQ(steer(), Vec2(1, 0));
+  const Vec2 start = CameraPlace();
+  sea.Step(0.1);
+  EXPECT_LT(Distance(CameraPlace() - start, {2.5f, 0}), 0.01) << "as fast as with keys";
   input.TouchDown(2, middle + Vec2{0, -32.5f});
   EXPECT_EQ(steer(), Vec2(0, -0.5f));
   input.TouchUp(1, middle);

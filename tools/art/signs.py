@@ -153,7 +153,8 @@ if __name__ == "__main__":
     prints.save("53_marker1_1", ellipse(ring, (255, 62, 40), 4, 4, 0.9))
     prints.save("mausisiper", cursor())
     prints.save("frameui", view_frame(), 256)
-    prints.save("UI/planks", wood((512, 512), (22, 14, 10), (48, 30, 20), plank=64).convert("RGB"), 64)
+    planks = wood((512, 512), (22, 14, 10), (48, 30, 20), plank=64)
+    prints.save("UI/planks", planks.convert("RGB"), 64)
     prints.save("UI/logo", logo(), 256)
     prints.save("admiralhp", admiral_frame())
     for number, look in {
