@@ -1,6 +1,7 @@
 #include <exception>
 #include <iostream>
 
+#include "client/shell/game_keybinds.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/frame_pacer.h"
@@ -102,7 +103,10 @@ int Run(const std::vector<std::string>& arguments) {
                .arguments = arguments,
                .settingsFile = role.isHeadless || role.isLoadTest ? "" : UserSettingsFile()});
   WorldScope scope(world);
-  if (!role.isHeadless) Stage::Get().Open(Screen::OpenWindow("Tidewake", 1280, 720));
+  if (!role.isHeadless) {
+    Stage::Get().Open(Screen::OpenWindow("Tidewake", 1280, 720));
+    GameKeybinds::Get().ApplyStartupWindowMode();
+  }
   world.LoadScenes(role.Scenes());
   if (!world.Template("Player")) throw std::runtime_error("The assets lack templates/Player.json.");
   RunUntilQuit(world);

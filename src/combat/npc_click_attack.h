@@ -1,8 +1,18 @@
 #pragma once
-#include "net/net_component.h"
+#include <cmath>
+
+#include "net/synced.h"
+#include "persistence/player_snapshot.h"
 
 // The player's cannons.
-class NpcClickAttack : public NetComponent {
+class NpcClickAttack : public NetComponent, public SavedPart {
  public:
+  Synced<std::string> savedAmmoId{this};  // what they fire
+
+  float critMultiplier = 2;           // of the damage that a critical volley does
+  double lastCombatTime = -INFINITY;  // on the server's clock
   void ClearAllTargets() {}
+  void StartEquipmentChangeCharge(float /*seconds*/) {}
+
+  void AddTo(PlayerSavePayload& player) const override { player.selectedAmmo = savedAmmoId; }
 };

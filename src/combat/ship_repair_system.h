@@ -5,4 +5,5 @@
 class ShipRepairSystem : public NetComponent {
  public:
   void SuppressEffectsAfterTeleport() {}
+  void CancelRepairFromServer() {}
 };

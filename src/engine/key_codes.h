@@ -25,6 +25,8 @@ enum Code : int {
   LeftShift = 304,
   RightControl = 305,
   LeftControl = 306,
+  RightAlt = 307,
+  LeftAlt = 308,
   Mouse0 = 323,  // left, then right and middle, to 329
   Mouse1 = 324,
   Mouse2 = 325,

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdint>
 #include <iterator>
+#include <utility>
 
 namespace {
 constexpr char Fold(char c) { return c >= 'A' && c <= 'Z' ? char(c + ('a' - 'A')) : c; }
@@ -146,6 +147,21 @@ std::string_view Trim(std::string_view text) {
     text.remove_suffix(last.size());
   }
   return text;
+}
+
+std::string SingleSpaced(std::string_view text) {
+  std::string result;
+  bool isBetweenWords = false;
+  while (!text.empty()) {
+    const std::string_view before = text;
+    if (IsWhiteSpace(TakeCharacter(text))) {
+      isBetweenWords = !result.empty();
+      continue;
+    }
+    if (std::exchange(isBetweenWords, false)) result += ' ';
+    result += before.substr(0, before.size() - text.size());
+  }
+  return result;
 }
 
 std::string ToLower(std::string_view text) { return MapCharacters(text, g_unichar_tolower); }

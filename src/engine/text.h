@@ -44,6 +44,9 @@ struct IgnoreCaseHash {
 std::string_view Trim(std::string_view text);
 inline bool IsBlank(std::string_view text) { return Trim(text).empty(); }
 
+// Trimmed, and every run of white space inside is one blank.
+std::string SingleSpaced(std::string_view text);
+
 std::string ToLower(std::string_view text);
 std::string ToUpper(std::string_view text);
 

@@ -29,6 +29,15 @@ class SyncedList final : public NetField {
   void Clear() {
     if (!items.empty()) Edit(EditKind::Clear, 0, nullptr);
   }
+  // Makes the list equal to another one. Only the places that differ travel.
+  void Assign(const std::vector<T>& next) {
+    while (items.size() > next.size()) RemoveAt(items.size() - 1);
+    for (size_t i = 0; i < next.size(); ++i)
+      if (i == items.size())
+        Add(next[i]);
+      else if (!(items[i] == next[i]))
+        Set(i, next[i]);
+  }
 
  private:
   enum class EditKind : uint8_t { Insert, Set, Remove, Clear };

@@ -8,7 +8,7 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/world.h"
-#include "market/market_item_def.h"
+#include "market/item_catalogue.h"
 #include "persistence/database.h"
 #include "persistence/player_ledger.h"
 #include "persistence/save_queue.h"

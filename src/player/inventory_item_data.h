@@ -2,6 +2,9 @@
 #include <cstdint>
 #include <string>
 
+class Reader;
+class Writer;
+
 // One entry of a player's item lists, on the wire and in the database.
 struct InventoryItemData {
   std::string itemId;
@@ -9,3 +12,5 @@ struct InventoryItemData {
 
   bool operator==(const InventoryItemData&) const = default;
 };
+void WriteValue(Writer& out, const InventoryItemData& item);
+void ReadValue(Reader& in, InventoryItemData& item);

@@ -7,5 +7,7 @@ class QuestIslandIcon : public Component {
   std::string mapId = "1-1";
   float activationDistance = 4;  // within which a player may talk to the giver
 
+  bool TryHandleClickFromWorldInput() { return true; }  // as if the hut itself were clicked
+
   void Fields(FieldVisitor& field) override;
 };

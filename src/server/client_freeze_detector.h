@@ -1,7 +1,22 @@
 #pragma once
+#include "engine/component.h"
 
-// Notices when a client's program stood still.
-class ClientFreezeDetector {
+// Notices when a client's program stood still. The voyages of that time then arrive all at once and
+// would be replayed in a rush; instead every ship goes to where the server has it now.
+class ClientFreezeDetector final : public Component {
  public:
-  static bool IsWorldHardResyncWindowActive() { return false; }
+  // All ships, also those that appear within the next seconds, take the server's next word as it
+  // is.
+  static void ActivateWorldHardResyncWindow(float seconds);
+  static bool IsWorldHardResyncWindowActive();
+
+  void Fields(FieldVisitor& field) override;
+  void OnStart() override;
+  void OnUpdate() override;
+
+ private:
+  float freezeThreshold = 1;
+  float resyncCooldown = 3;
+  double nextResync = 0;
+  double ignoredUntil = 0;  // who comes back to the program has not been frozen
 };

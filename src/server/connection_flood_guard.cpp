@@ -14,8 +14,7 @@ void ConnectionFloodGuard::Fields(FieldVisitor& field) {
   field("floodBypassIpWhitelist", floodBypassIpWhitelist);
 }
 
-bool ConnectionFloodGuard::Admits(std::string address, double now) {
-  if (address.starts_with("::ffff:")) address.erase(0, 7);  // IPv4 within IPv6
+bool ConnectionFloodGuard::Admits(const std::string& address, double now) {
   if (address.empty() || (bypassFloodForWhitelistedIps && IsWhitelisted(address))) return true;
   if (!trackers.contains(address) && !MakeRoom(now)) {
     LogWarning("IP tracker saturated (", maxTrackedIps, "); refusing new connection from ",

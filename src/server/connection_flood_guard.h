@@ -17,7 +17,7 @@ class ConnectionFloodGuard {
 
   void Fields(FieldVisitor& field);
 
-  bool Admits(std::string address, double now);
+  bool Admits(const std::string& address, double now);
   // Forgets addresses that have been quiet for long.
   void CleanUp(double now);
   size_t TrackedCount() const { return trackers.size(); }

@@ -13,9 +13,7 @@
 #include "persistence/database_manager.h"
 #include "server/match_distance_interest_management.h"
 #include "server/match_interest_management.h"
-#include "server/sail_without_login.h"
 #include "server/server_login_system.h"
-#include "server/server_manager.h"
 #include "server/server_spike_diagnostics.h"
 #include "world/map_zone_manager.h"
 #include "world/server_tropical_system.h"
@@ -105,32 +103,36 @@ void GameNetworkManager::OnLateUpdate() {
 }
 
 bool GameNetworkManager::OnConnectionOpening(Connection& connection) {
-  return floodGuard.Admits(connection.address, GetWorld().time);
+  return floodGuard.Admits(GetConnectionIp(connection), GetWorld().time);
+}
+
+std::string GameNetworkManager::GetConnectionIp(const Connection& connection) {
+  static constexpr std::string_view ipv4InIpv6 = "::ffff:";
+  const std::string& address = connection.address;
+  return address.starts_with(ipv4InIpv6) ? address.substr(ipv4InIpv6.size()) : address;
 }
 
 void GameNetworkManager::OnPlayerRequest(Connection& connection) {
-  GiveShipWithoutLogin(connection);
+  Log("AddPlayer blocked - player must login first: ", connection.id);
 }
 
 // Who else keeps something for each connection listens to NetServer::connectionClosed.
 void GameNetworkManager::OnConnectionClosing(Connection& connection) {
-  if (auto* manager = ServerManager::Instance()) manager->HandleDisconnect(connection);
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())
     logins->HandleDisconnect(connection);
 }
 
 void GameNetworkManager::OnServerStop() { SaveAllPlayers(); }
 
-// The event will be over when they come back.
-static void LeaveEventMap(const Connection& connection) {
+bool GameNetworkManager::LeaveEventMap(const Connection& connection) {
   auto* event = ServerTropicalSystem::Instance();
   auto* zone = connection.Player()->Get<MapZoneManager>();
-  if (!event || !zone || zone->currentMapId != "TropicalMap") return;
+  if (!event || !zone || zone->currentMapId != "TropicalMap") return false;
   const auto place = event->TryGetPreviousMapForRespawn(connection.id);
-  if (!place) return;
+  if (!place) return false;
   zone->ServerTeleportToMap(place->mapId, place->position.x, place->position.y);
   event->OnPlayerRespawnedOutOfTropical(connection.id);
-  Log("[Shutdown] Evacuated player from TropicalMap -> ", place->mapId, " before save.");
+  return true;
 }
 
 void GameNetworkManager::SaveAllPlayers() {
@@ -141,8 +143,11 @@ void GameNetworkManager::SaveAllPlayers() {
   NetServer::Current().ForEachConnection([&](Connection& connection) {
     if (!connection.Player()) return;
     Guard(this, "SaveAllPlayers (connected)", [&] {
-      LeaveEventMap(connection);
-      database->SaveAllPlayerData(connection.Player()->GetObject());
+      Object& ship = connection.Player()->GetObject();
+      if (LeaveEventMap(connection))
+        Log("[Shutdown] Evacuated player from TropicalMap -> ",
+            ship.Get<MapZoneManager>()->currentMapId.Get(), " before save.");
+      database->SaveAllPlayerData(ship);
     });
   });
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())

@@ -1,3 +1,211 @@
 #include "server/server_login_system.h"
 
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+#include "combat/player_health.h"
+
+#include "combat/ship_repair_system.h"
+#include "engine/fields.h"
+#include "engine/text.h"
+#include "engine/world.h"
+#include "net/guard.h"
+#include "net/net_server.h"
+#include "net/record.h"
+#include "persistence/database_manager.h"
+#include "protocol/login_messages.h"
+#include "world/map_zone_manager.h"
+#include "world/range_helper.h"
+#include "world/server_tropical_system.h"
+#include "world/ship_route_move.h"
+
 static const Registered<ServerLoginSystem> registered;
+
+namespace {
+struct User {
+  Ref<Connection> connection;  // or else:
+  Ref<Object> ship;
+  double secondsLeft = 0;
+};
+const PerWorld<std::unordered_map<std::string, User, IgnoreCaseHash, IgnoreCaseEqual>> users;
+
+struct Counts {
+  uint64_t frame = 0;
+  int total = 0;
+  std::map<std::string, int, IgnoreCaseLess> byMap;
+};
+const PerWorld<Counts> counts;
+}  // namespace
+
+static bool IsSunk(const Object& ship) {
+  const auto* health = ship.Get<PlayerHealth>();
+  return health && health->isDead;
+}
+static bool IsFighting(const Object& ship) {
+  static constexpr double fightSeconds = 10;
+  const auto* health = ship.Get<PlayerHealth>();
+  return health && !health->isDead &&
+         World::Current().time - health->lastDamagedTime < fightSeconds;
+}
+static int PlayerIdOf(const Object& ship) {
+  const auto* identity = ship.Get<ShipIdentity>();
+  return identity ? identity->playerId : 0;
+}
+static std::string MapOf(const Object& ship) {
+  const auto* map = ship.Get<MapZoneManager>();
+  return map ? map->currentMapId.Get() : "";
+}
+
+static auto FindUser(const Connection& connection) {
+  return std::find_if(users->begin(), users->end(),
+                      [&](const auto& entry) { return entry.second.connection == &connection; });
+}
+
+std::string ServerLoginSystem::GetUsername(const Connection& connection) {
+  const auto user = FindUser(connection);
+  return user == users->end() ? "" : user->first;
+}
+
+void ServerLoginSystem::RegisterConnection(const std::string& username, Connection& connection) {
+  (*users)[username] = {connection};
+}
+
+void ServerLoginSystem::RenameUser(const std::string& oldUsername, const std::string& newUsername) {
+  auto user = users->extract(oldUsername);
+  if (!user) return;
+  user.key() = newUsername;
+  users->insert(std::move(user));
+}
+
+void ServerLoginSystem::ForceRemove(const std::string& username) { users->erase(username); }
+
+void ServerLoginSystem::Fields(FieldVisitor& field) { field("logoutTime", logoutTime); }
+
+void ServerLoginSystem::TakeOver(const std::string& username) {
+  const auto user = users->find(username);
+  const auto old = user == users->end() ? nullptr : user->second.connection;
+  if (!old) return;
+  old->Send(LoginResponseMessage{false, "Account logged in from another location"});
+  HandleDisconnect(*old);
+  old->Close();
+}
+
+void ServerLoginSystem::HandleDisconnect(Connection& connection) {
+  const auto user = FindUser(connection);
+  if (user == users->end()) return;
+  if (!connection.Player()) {
+    users->erase(user);
+    return;
+  }
+  Object& ship = connection.Player()->GetObject();
+  if (auto* repair = ship.Get<ShipRepairSystem>()) repair->CancelRepairFromServer();
+  if (auto* event = ServerTropicalSystem::Instance()) {
+    if (MapOf(ship) == "TropicalMap") event->MarkReconnectStayInside(PlayerIdOf(ship));
+    event->OnPlayerDisconnected(connection.id);
+  }
+  if (IsSunk(ship)) {
+    users->erase(user);
+    return Remove(ship);
+  }
+  if (auto* database = GetWorld().FindFirst<DatabaseManager>(); !database->IsShuttingDown())
+    database->SaveAllPlayerDataDirect(ship);
+  NetServer::Current().DetachPlayer(connection);
+  user->second = {nullptr, ship, logoutTime};
+}
+
+// During the shutdown everybody has been saved before.
+void ServerLoginSystem::Remove(Object& ship) {
+  auto* database = GetWorld().FindFirst<DatabaseManager>();
+  const int playerId = PlayerIdOf(ship);
+  if (!database->IsShuttingDown()) database->SaveAllPlayerDataDirect(ship);
+  database->RemoveFromCache(playerId);
+  if (auto* event = ServerTropicalSystem::Instance()) event->ClearReconnectStayInside(playerId);
+  GetWorld().Destroy(&ship);
+}
+
+void ServerLoginSystem::OnUpdate() {
+  for (auto at = users->begin(); at != users->end();) {
+    User& user = at->second;
+    if (user.ship && IsFighting(*user.ship)) user.secondsLeft = logoutTime;
+    user.secondsLeft -= GetWorld().deltaTime;
+    if (user.connection || (user.ship && user.secondsLeft > 0)) {
+      ++at;
+      continue;
+    }
+    if (user.ship) Remove(*user.ship);
+    at = users->erase(at);
+  }
+}
+
+static void ForEachShip(auto&& visit) {
+  for (auto& [name, user] : *users)
+    if (user.ship) visit(*user.ship);
+}
+static void ForEachShipAfloat(auto&& visit) {
+  ForEachShip([&](Object& ship) {
+    if (!IsSunk(ship)) visit(ship);
+  });
+}
+
+Object* ServerLoginSystem::GetShip(const std::string& username) {
+  const auto user = users->find(username);
+  return user == users->end() ? nullptr : user->second.ship.Get();
+}
+
+Object* ServerLoginSystem::GetOfflineShipByPlayerId(int playerId) {
+  Object* found = nullptr;
+  if (playerId > 0)
+    ForEachShip([&](Object& ship) {
+      if (PlayerIdOf(ship) == playerId) found = &ship;
+    });
+  return found;
+}
+
+// Every computer ship asks in every tick.
+static const Counts& CountsOfThisFrame() {
+  const uint64_t frame = World::Current().frame;
+  if (counts->frame == frame) return *counts;
+  *counts = {frame};
+  ForEachShipAfloat([](Object& ship) {
+    ++counts->total;
+    ++counts->byMap[MapOf(ship)];
+  });
+  return *counts;
+}
+
+int ServerLoginSystem::GetOfflineShipCount() { return CountsOfThisFrame().total; }
+
+int ServerLoginSystem::GetOfflineShipCountInMap(std::string_view mapId) {
+  const auto& byMap = CountsOfThisFrame().byMap;
+  const auto found = byMap.find(mapId);
+  return found == byMap.end() || mapId.empty() ? 0 : found->second;
+}
+
+int ServerLoginSystem::GetOfflineShipsSnapshot(std::vector<Object*>& ships) {
+  ships.clear();
+  ForEachShipAfloat([&](Object& ship) { ships.push_back(&ship); });
+  return int(ships.size());
+}
+
+NetIdentity* ServerLoginSystem::GetNearestOfflineShipIdentity(Vec3 from, float range,
+                                                              std::string_view mapId) {
+  NetIdentity* nearest = nullptr;
+  float least = 0;
+  ForEachShipAfloat([&](Object& ship) {
+    const Vec3 place = ship.Position();
+    if (!RangeHelper::IsInEllipseRange(from, place, range)) return;
+    if (!mapId.empty() && !EqualsIgnoreCase(MapOf(ship), mapId)) return;
+    const float distance = Distance(from.XY(), place.XY());
+    if (nearest && distance >= least) return;
+    nearest = ship.Get<NetIdentity>();
+    least = distance;
+  });
+  return nearest;
+}
+
+void ServerLoginSystem::SaveAllOfflineShips(DatabaseManager& database) {
+  ForEachShip([&](Object& ship) {
+    Guard(this, "SaveOfflineShip", [&] { database.SaveAllPlayerDataDirect(ship); });
+  });
+}

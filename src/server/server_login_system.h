@@ -1,12 +1,50 @@
 #pragma once
+#include <string>
+#include <vector>
+
 #include "engine/component.h"
+#include "engine/vector.h"
 
 class Connection;
 class DatabaseManager;
+class NetIdentity;
 
-// Knows who is logged in, and keeps the ships of those who have just left.
-class ServerLoginSystem : public Component {
+// Knows who is logged in, and keeps the ships of those whose connection has closed: for 90 seconds
+// they stay in the world and can be sunk, and every hit starts the time again. Names count in
+// whatever case they are written.
+class ServerLoginSystem final : public Component {
  public:
-  void HandleDisconnect(Connection&) {}
-  void SaveAllOfflineShips(DatabaseManager&) {}
+  float logoutTime = 90;
+
+  static std::string GetUsername(const Connection& connection);  // empty if not logged in
+  static void RegisterConnection(const std::string& username, Connection& connection);
+  static void RenameUser(const std::string& oldUsername, const std::string& newUsername);
+  // Forgets a user, and leaves the ship to the caller.
+  static void ForceRemove(const std::string& username);
+
+  // The user's ship stays behind. One that has been sunk goes at once.
+  void HandleDisconnect(Connection& connection);
+  // Somebody else logs in with the same account: whoever is there now has to go.
+  void TakeOver(const std::string& username);
+
+  // The ships that stayed behind. Sunk ones only count where it says so.
+  static Object* GetShip(const std::string& username);          // or sunk
+  static Object* GetOfflineShipByPlayerId(int playerId);        // or sunk
+  static int GetOfflineShipCount();                             // as of the beginning of this frame
+  static int GetOfflineShipCountInMap(std::string_view mapId);  // the same
+  static bool HasAnyOfflineShips() { return GetOfflineShipCount() > 0; }
+  static bool HasOfflineShipsInMap(std::string_view mapId) {
+    return GetOfflineShipCountInMap(mapId) > 0;
+  }
+  static int GetOfflineShipsSnapshot(std::vector<Object*>& ships);
+  // Within an ellipse around `from`; an empty map id stands for any map.
+  static NetIdentity* GetNearestOfflineShipIdentity(Vec3 from, float range, std::string_view mapId);
+
+  void SaveAllOfflineShips(DatabaseManager& database);
+
+  void Fields(FieldVisitor& field) override;
+  void OnUpdate() override;
+
+ private:
+  void Remove(Object& ship);
 };

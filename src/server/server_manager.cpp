@@ -6,10 +6,15 @@
 #include "engine/log.h"
 #include "engine/world.h"
 #include "net/guard.h"
-#include "net/network.h"
+#include "net/net_server.h"
 #include "net/network_manager.h"
+#include "net/record.h"
 #include "persistence/database_manager.h"
+#include "protocol/presence_messages.h"
+#include "server/server_login_system.h"
+#include "server/server_performance.h"
 #include "server/server_spike_diagnostics.h"
+#include "world/ship_route_move.h"
 
 static const Registered<ServerManager> registered;
 
@@ -37,7 +42,7 @@ void ServerManager::Fields(FieldVisitor& field) {
   field("loginSpawnMaxQuietFrameMs", loginSpawnMaxQuietFrameMs);
   field("maxWorldResyncRequestsPerFrame", maxWorldResyncRequestsPerFrame);
   field("maxAoiRebuildPerFrame", maxAoiRebuildPerFrame);
-  field("minAoiRebuildIntervalPerMatch", minAoiRebuildIntervalPerMatch);
+  field("minAoiRebuildIntervalPerMatch", resync.leastRebuildInterval);
   field("maxFullResyncPerFrame", maxFullResyncPerFrame);
   field("maxFullResyncMsPerFrame", maxFullResyncMsPerFrame);
 }
@@ -52,6 +57,23 @@ void ServerManager::OnStart() {
   limit(maxAoiRebuildPerFrame, 16, 48);
   limit(maxFullResyncPerFrame, 8, 24);
   limit(maxFullResyncMsPerFrame, 0.25f, 1.25f);
+
+  desk.Open();
+  NetServer& net = NetServer::Current();
+  net.Handle<ResyncRequestMessage>(
+      *this, [this](Connection& client, ResyncRequestMessage&) { OnResyncRequest(client); },
+      RequireAuthenticated);
+  net.Handle<ThinBotMoveMessage>(
+      *this,
+      [](Connection& client, ThinBotMoveMessage& move) {
+        if (auto* ship = client.Player() ? client.Player()->Get<ShipRouteMove>() : nullptr)
+          ship->ServerOrderMove({move.offsetX, move.offsetY}, move.seq);
+      },
+      RequireAuthenticated);
+  net.connectionClosed.Add(*this, [this](Connection& client) {
+    desk.Forget(client);
+    resync.Forget(client);
+  });
   Start(StartUp());
 }
 
@@ -83,16 +105,50 @@ void ServerManager::CreateServerSystems() {
 
 void ServerManager::OnUpdate() {
   if (!IsServerActive()) return;
-  const auto takeTurn = [this](const char* name, void (ServerManager::*queue)()) {
+  const auto takeTurn = [](const char* name, auto&& step) {
     const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-    (this->*queue)();
+    step();
     ServerSpikeDiagnostics::RecordSample(name, sample);
   };
-  takeTurn("ServerManager.LoginQueue", &ServerManager::StartQueuedLogins);
-  takeTurn("ServerManager.QueueProgress", &ServerManager::BroadcastQueueProgress);
-  takeTurn("ServerManager.LoginFinalizeQueue", &ServerManager::FinalizeLogins);
-  takeTurn("ServerManager.PlayerDataApplyQueue", &ServerManager::ApplyLoadedPlayers);
-  takeTurn("ServerManager.WorldResyncRequests", &ServerManager::AnswerWorldResyncRequests);
-  takeTurn("ServerManager.AOIQueue", &ServerManager::RebuildObserversAroundPlayers);
-  takeTurn("ServerManager.FullResyncQueue", &ServerManager::ResyncObjects);
+  takeTurn("ServerManager.LoginQueue", [&] { StartQueuedLogins(); });
+  takeTurn("ServerManager.QueueProgress", [&] { TellQueuePositions(); });
+  takeTurn("ServerManager.WorldResyncRequests",
+           [&] { resync.AnswerRequests(maxWorldResyncRequestsPerFrame); });
+  takeTurn("ServerManager.AOIQueue", [&] { resync.RebuildObservers(maxAoiRebuildPerFrame); });
+  takeTurn("ServerManager.FullResyncQueue",
+           [&] { resync.ResyncObjects(maxFullResyncPerFrame, maxFullResyncMsPerFrame); });
+}
+
+void ServerManager::StartQueuedLogins() {
+  if (auto request = logins.TakeNext(GetWorld().time)) Start(LogIn(std::move(request)));
+}
+
+Routine ServerManager::LogIn(std::shared_ptr<const LoginRequest> request) {
+  Login login(*this, std::move(request));
+  co_await login.Run();
+  login.EndIfUnfinished();
+}
+
+void ServerManager::TellQueuePositions() {
+  if (!logins.WaitingCount() || GetWorld().time < nextQueueProgress) return;
+  nextQueueProgress = GetWorld().time + queueProgressBroadcastInterval;
+  logins.TellPositions();
+}
+
+bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
+  const float fps = ServerPerformance::SmoothedServerFps();
+  const float frameMs = ServerPerformance::SmoothedServerFrameMs();
+  const bool isQuick =
+      !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
+  return passage.LetsPass(client, GetWorld().time, isQuick);
+}
+
+void ServerManager::OnResyncRequest(Connection& client) {
+  // A login shows the whole world anyway.
+  if (!logins.HasLoginOf(client)) resync.OnRequest(client);
+}
+
+void ServerManager::RenameLoggedUser(const std::string& oldUsername,
+                                     const std::string& newUsername) {
+  ServerLoginSystem::RenameUser(oldUsername, newUsername);
 }

@@ -1,5 +1,10 @@
 #pragma once
 #include "engine/component.h"
+#include "server/failed_logins.h"
+#include "server/login.h"
+#include "server/login_desk.h"
+#include "server/login_queue.h"
+#include "server/world_resync.h"
 
 class Connection;
 class NetIdentity;
@@ -11,41 +16,42 @@ class ServerManager final : public Component {
   static ServerManager* Instance();  // none without a running server
 
   bool IsReady() const { return isReady; }  // logins are refused until then
+  // Who can wait leaves the frames to players who log in.
+  bool IsLoginBurstActive() const { return logins.WaitingCount() || logins.CountUnderWay(); }
 
-  void ForceLocalizedAoiRebuild(NetIdentity&) {}
-  void ForceFullResync(NetIdentity&) {}
-  void HandleDisconnect(Connection&) {}
+  void ForceLocalizedAoiRebuild(NetIdentity& center) { resync.RebuildAround(center); }
+  void ForceFullResync(NetIdentity& center) { resync.ResyncAround(center); }
+  void RenameLoggedUser(const std::string& oldUsername, const std::string& newUsername);
 
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
   void OnUpdate() override;
 
  private:
+  friend class Login;
+  friend class LoginDesk;
+
   Routine StartUp();
   void CreateServerSystems();
+  void StartQueuedLogins();
+  void TellQueuePositions();
+  Routine LogIn(std::shared_ptr<const LoginRequest> request);
+  void OnResyncRequest(Connection& client);
+  bool LetsPass(LoginPassage& passage, Connection& client);
 
-  // The queues, in the order of their turns. Each keeps to its budget below.
-  void StartQueuedLogins() {}
-  void BroadcastQueueProgress() {}
-  void FinalizeLogins() {}
-  void ApplyLoadedPlayers() {}
-  void AnswerWorldResyncRequests() {}
-  void RebuildObserversAroundPlayers() {}
-  void ResyncObjects() {}
-
-  static constexpr int maxConcurrentLogins = 3;
-  static constexpr double loginStartMinIntervalSeconds = 0.15;
-  // One login is finalized and one player's data applied in a frame, and no sooner than this.
-  static constexpr double loginFinalizeMinIntervalSeconds = 0.25;
-  static constexpr double playerDataApplyMinIntervalSeconds = 0.25;
   float queueProgressBroadcastInterval = 0.75f;
   float loginSpawnMinQuietFps = 59;
   float loginSpawnMaxQuietFrameMs = 16.9f;
   int maxWorldResyncRequestsPerFrame = 4;
   int maxAoiRebuildPerFrame = 128;
-  float minAoiRebuildIntervalPerMatch = 0.25f;
   int maxFullResyncPerFrame = 64;
   float maxFullResyncMsPerFrame = 1.25f;
 
   bool isReady = false;
+  LoginDesk desk{*this};
+  FailedLogins failedLogins;
+  LoginQueue logins;
+  double nextQueueProgress = 0;
+  LoginPassage spawning{0.1, 0.32f}, loading{0.15, 0.55f};
+  WorldResync resync;
 };

@@ -32,7 +32,7 @@ void JumpPrompt::OnUpdate() {
 
   const auto* health = Get<PlayerHealth>();
   if (!(health && health->isDead) && GetWorld().time >= keyWorksAt &&
-      Input::Get().WentDown(GameKeybinds::MapJump))
+      Input::Get().WentDown(GameKeybinds::Get().MapJump))
     Jump();
 }
 

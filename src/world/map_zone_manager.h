@@ -4,6 +4,7 @@
 #include "engine/digest.h"
 #include "net/net_call.h"
 #include "net/synced.h"
+#include "persistence/player_snapshot.h"
 #include "world/map_followers.h"
 #include "world/zone_def.h"
 
@@ -12,7 +13,7 @@ class BoxCollider;
 // On which sea map a player's ship is, and how it gets to another: its owner jumps at the map's
 // edge, or the server puts it somewhere. Only the server decides; the owner's client then shows the
 // new map. Players see only what is on their own map.
-class MapZoneManager final : public NetComponent, public MapResident {
+class MapZoneManager final : public NetComponent, public MapResident, public SavedPart {
  public:
   Synced<std::string> currentMapId{this, "1-1", &MapZoneManager::OnMapIdChanged};
   std::string deathZoneId = "Revor";  // where the sunk wait
@@ -50,6 +51,8 @@ class MapZoneManager final : public NetComponent, public MapResident {
 
   const std::string& HomeMapId() const override { return currentMapId; }
   void ClientSetVisibleForMap(bool visible) override;
+
+  void AddTo(PlayerSavePayload& player) const override;
 
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;

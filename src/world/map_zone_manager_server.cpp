@@ -9,6 +9,7 @@
 #include "net/net_server.h"
 #include "persistence/database_manager.h"
 #include "player/player_currency.h"
+#include "server/login_spawn_visibility_gate.h"
 #include "server/server_manager.h"
 #include "server/server_spatial_aoi_grid.h"
 #include "world/edge_spawn_safety.h"
@@ -25,6 +26,7 @@ static Vec2 ClampInside(const Bounds& sea, Vec2 point) {
 }
 
 void MapZoneManager::OnServerStart() {
+  if (LoginSpawnVisibilityGate::Hides(*this)) return;  // it comes to its stored map
   SwitchBounds();
   Identity()->SetGroup(MapIdToGuid(currentMapId));
   MapPlayerTracker::PlayerEnteredMap(currentMapId, *Identity());
@@ -83,6 +85,17 @@ void MapZoneManager::ServerTeleportToMap(const std::string& mapId, float posX, f
   // Who sinks finds the ship where it sank.
   const auto* health = Get<PlayerHealth>();
   if (!health || !health->isDead || !IsInDeathZone()) SavePosition();
+}
+
+void MapZoneManager::AddTo(PlayerSavePayload& player) const {
+  player.mapId = currentMapId;
+  player.posX = GetObject().Position().x;
+  player.posY = GetObject().Position().y;
+  const auto* health = Get<PlayerHealth>();
+  if (!health || !health->isDead || health->deathMapId.empty()) return;
+  player.mapId = health->deathMapId;
+  player.posX = health->deathPosX;
+  player.posY = health->deathPosY;
 }
 
 void MapZoneManager::ServerTeleportToRevor() {

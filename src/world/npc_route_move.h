@@ -4,5 +4,6 @@
 // How a computer ship sails.
 class NpcRouteMove : public NetComponent {
  public:
+  void ServerTickMovement(float /*seconds*/) {}
   void MarkHardResyncPending() {}
 };

@@ -16,6 +16,8 @@ void SailingRoute::Begin(Cell leftCell, Vec2 start, std::span<const Cell> route,
   next = 0;
   left = leftCell;
   BeginStep(start, cells.empty() ? start : grid.Center(cells[0]), firstStep);
+  steadyFrom = start;
+  steadyTo = SteadyEnd(grid);
 }
 
 void SailingRoute::BeginStep(Vec2 start, Vec2 end, float seconds) {
@@ -25,6 +27,16 @@ void SailingRoute::BeginStep(Vec2 start, Vec2 end, float seconds) {
   stepTime = std::max(seconds, shortestStep);
   const float length = Distance(from, to);
   if (length > 0.001f) heading = (to - from) / length;
+}
+
+Vec2 SailingRoute::SteadyEnd(const CellGrid& grid) const {
+  return next + 1 < cells.size() ? (from + to * 2 + grid.Center(cells[next + 1])) / 4 : to;
+}
+
+Vec2 SailingRoute::SteadyHeading() const {
+  const Vec2 way = steadyTo - steadyFrom;
+  const float length = way.Length();
+  return length > 0.001f ? way / length : heading;
 }
 
 void SailingRoute::Stop() {
@@ -42,6 +54,8 @@ bool SailingRoute::SailToNextCell(float& seconds, const SailingPace& pace) {
   left = cells[next++];
   const Vec2 reached = to, end = IsUnderWay() ? pace.grid.Center(cells[next]) : reached;
   BeginStep(reached, end, pace.SecondsBetween(reached, end));
+  steadyFrom = steadyTo;
+  steadyTo = SteadyEnd(pace.grid);
   return true;
 }
 

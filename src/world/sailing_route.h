@@ -37,6 +37,9 @@ class SailingRoute {
   void EndOn(Cell cell);
 
   Vec2 Position() const { return Lerp(from, to, Progress()); }
+  // For the eye: cells that zigzag along a straight course become that course.
+  Vec2 SteadyPosition() const { return Lerp(steadyFrom, steadyTo, Progress()); }
+  Vec2 SteadyHeading() const;
   Vec2 Heading() const { return heading; }
   float Progress() const { return elapsed / stepTime; }  // of the step, 0 to 1
   float StepTime() const { return stepTime; }            // seconds
@@ -48,11 +51,13 @@ class SailingRoute {
 
  private:
   void BeginStep(Vec2 start, Vec2 end, float seconds);
+  Vec2 SteadyEnd(const CellGrid& grid) const;
 
   std::vector<Cell> cells;
   size_t next = 0;  // the cell it heads for
   Cell left;
   std::optional<Cell> previous;
   Vec2 from, to, heading;
+  Vec2 steadyFrom, steadyTo;
   float elapsed = 0, stepTime = 1;
 };

@@ -8,6 +8,7 @@
 #include "engine/per_world.h"
 #include "engine/text.h"
 #include "net/connection.h"
+#include "persistence/player_snapshot.h"
 #include "server/server_spike_diagnostics.h"
 #include "world/cell_search.h"
 #include "world/grid_pathfinder.h"
@@ -107,6 +108,7 @@ bool ShipHelm::Park(int cells, int maxSearchRadius) {
 }
 
 bool ShipHelm::IsLocked() const {
+  if (!HasItsStoredState(ship.GetObject())) return true;
   const auto* health = ship.Get<PlayerHealth>();
   if (health && health->isDead) return true;
   const auto* map = ship.Get<MapZoneManager>();

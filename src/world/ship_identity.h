@@ -2,11 +2,12 @@
 #include <string>
 
 #include "net/net_call.h"
+#include "persistence/player_snapshot.h"
 
 // Who sails a ship: name, guild and badges, as labels, menus and chat show them. Only the server
 // changes them, through the setters; every client that observes the ship hears of it. Who comes
 // later gets them with the ship.
-class ShipIdentity : public NetComponent {
+class ShipIdentity : public NetComponent, public SavedPart {
  public:
   std::string playerName;
   int playerId = 0;  // the account; 0 before the login is complete, negative for bots
@@ -24,6 +25,11 @@ class ShipIdentity : public NetComponent {
   void SetBpMedalSpriteId(int spriteId);
   void SetBpMedalVisible(bool visible);
   void SetEarlyPirateBadgeVisible(bool visible);
+
+  void AddTo(PlayerSavePayload& player) const override {
+    player.bpMedalVisible = bpMedalVisible;
+    player.earlyPirateBadgeVisible = earlyPirateBadgeVisible;
+  }
 
  protected:
   void WriteIdentity(Writer& out) const;

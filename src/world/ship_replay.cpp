@@ -41,9 +41,10 @@ float ShipReplay::CatchUp(float seconds) {
 }
 
 void ShipReplay::Sail(float seconds) {
+  ship.lastFacing = Heading();
   const SailingPace pace = ship.Pace();
   while (route.SailToNextCell(seconds, pace)) continue;
-  ship.Place(route.Position());
+  ship.Place(route.SteadyPosition());
   if (!route.IsUnderWay()) Halt(restAfterRoute);
 }
 

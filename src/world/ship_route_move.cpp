@@ -4,7 +4,7 @@
 
 #include "client/view/local_ship_click_input.h"
 #include "combat/entity_fade_effect.h"
-#include "engine/draw/visual.h"
+#include "engine/draw/mesh_renderer.h"
 #include "engine/fields.h"
 #include "engine/world.h"
 #include "net/net_client.h"
@@ -15,7 +15,7 @@
 #include "world/sail_control.h"
 
 static const Registered<ShipRouteMove> registered;
-static constexpr int ownShipOrder = 200;  // it is drawn above all others
+static constexpr int ownShipOrder = 200;  // its pictures and texts lie above all others and the fog
 
 void ShipRouteMove::Fields(FieldVisitor& field) {
   field("fieldsPerSecond", fieldsPerSecond);
@@ -140,6 +140,10 @@ void ShipRouteMove::OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch) {
   helm.OnOwnerOrder(target, number, epoch);
 }
 
+void ShipRouteMove::ServerOrderMove(Vec2 offset, uint32_t number) {
+  if (ServerOnly()) helm.OnOwnerOrder(GetObject().Position().XY() + offset, number, teleportEpoch);
+}
+
 void ShipRouteMove::ForcePositionSync() {
   if (ServerOnly()) syncPos = GetObject().Position();
 }
@@ -212,7 +216,7 @@ void ShipRouteMove::OnLocalPlayerStart() {
   });
   After(0, [this] {
     for (auto* part : GetObject().GetAllBelow<Visual>(true))
-      part->SetOrder(part->Order() + ownShipOrder);
+      if (!dynamic_cast<MeshRenderer*>(part)) part->SetOrder(part->Order() + ownShipOrder);
   });
 }
 

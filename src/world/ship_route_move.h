@@ -31,6 +31,7 @@ class ShipRouteMove final : public ShipIdentity {
 
   // On the server.
   void ServerSetTarget(Vec2 worldTarget);
+  void ServerOrderMove(Vec2 offset, uint32_t number);  // as if its owner had clicked there
   void StopMove_Server(std::string_view reason);
   // Send a moving ship some cells aside, against its heading. False when it stays on its course.
   bool ServerTryStartParkingMove(int cells, int maxSearchRadius);

@@ -1,8 +1,5 @@
 #include "persistence/schema.h"
 
-#include <fstream>
-#include <iterator>
-
 #include "engine/log.h"
 #include "persistence/test_database.h"
 
@@ -16,12 +13,9 @@ class Schema : public DatabaseTest {
 };
 
 TEST_F(Schema, IsMadeOnceOnAnEmptyDatabase) {
-  std::ifstream file("tools/web_tables.sql");
-  const std::string script(std::istreambuf_iterator<char>(file), {});
-  DatabaseConnection db(connectionString);
-  for (size_t from = 0, end; (end = script.find(";\n", from)) != script.npos; from = end + 2)
-    db.Execute(script.substr(from, end - from));
+  MakeWebTables();
   EnsureTables(connectionString);
+  DatabaseConnection db(connectionString);
   EXPECT_EQ(Count("TABLES WHERE ENGINE='InnoDB'"), 18 + 3);
   EXPECT_EQ(Count("COLUMNS WHERE TABLE_NAME='player_data'"), 32);
   EXPECT_EQ(Count("STATISTICS WHERE INDEX_NAME LIKE 'idx_pd_%'"), 7);

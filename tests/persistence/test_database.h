@@ -3,6 +3,8 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
 #include <string>
 
 #include "persistence/database.h"
@@ -30,6 +32,15 @@ class DatabaseTest : public testing::Test {
 
   void RunOnServer(const std::string& sql) {
     DatabaseConnection(serverConnection + ";Database=").Execute(sql);
+  }
+
+  // Those that exist before a server starts.
+  void MakeWebTables() {
+    std::ifstream file("tools/web_tables.sql");
+    const std::string script(std::istreambuf_iterator<char>(file), {});
+    DatabaseConnection db(connectionString);
+    for (size_t from = 0, end; (end = script.find(";\n", from)) != script.npos; from = end + 2)
+      db.Execute(script.substr(from, end - from));
   }
 
   std::string connectionString;

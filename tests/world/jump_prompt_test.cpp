@@ -5,6 +5,8 @@
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
+#include "net/record.h"
+#include "protocol/login_messages.h"
 #include "sea_test.h"
 #include "world/map_zone_manager.h"
 
@@ -20,6 +22,12 @@ class JumpPromptTest : public testing::Test, protected Sea {
     canvas.Add<Canvas>();
     player->Instantiate(*player->Template("action_bar"), &canvas).name = "dezidurjump";
     player->Create("Login").Add<LoginManager>();
+    Step();
+    {
+      WorldScope serverAgain(server);
+      ServerShip(*player).Get<NetIdentity>()->Owner()->Send(PlayerDataReadyMessage{});
+    }
+    Step();
     Step();
   }
   // What the element says, or nothing while it is hidden.

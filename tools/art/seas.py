@@ -57,17 +57,41 @@ def sea(deep, middle, shallow, rough, seed, size=1024):
     return Image.fromarray(np.clip(colour, 0, 255).astype(np.uint8))
 
 
-def waves(size=256):
+def swell(size=1024):
+    """Light and shade of the waves, for a sea of any colour."""
+    height = noise(size, 41, 4, 26, 1.3, 2.2) + 0.34 * noise(size, 42, 14, 80, 1.45, 2.2)
+    slope = np.roll(height, 2, 0) - height + 0.45 * (np.roll(height, 2, 1) - height)
+    slope /= slope.std()
+    colour = np.where(slope[..., None] > 0, (214, 246, 250), (2, 24, 48))
+    alpha = np.clip(np.abs(slope) - 0.3, 0, 2.4) * 22
+    return Image.fromarray(np.dstack([colour, alpha]).astype(np.uint8), "RGBA")
+
+
+def surf(size=256):
+    """Two lines of foam that run along a shore at the picture's lower edge, torn and uneven."""
+    wobble, gaps = noise(size, 50, 2, 14, 1.5, 0.8), noise(size, 51, 3, 40, 1.0, 1.2)
+    line = (np.linspace(0, 2, size, endpoint=False)[:, None] + 0.075 * wobble) % 1 - 0.5
+    foam = np.clip(1 - np.abs(line) / (0.09 + 0.035 * gaps), 0, 1) * np.clip(0.75 + 0.5 * gaps, 0, 1)
+    return Image.fromarray(np.dstack([np.full((size, size, 3), (238, 252, 252)), foam * 235]).astype(np.uint8), "RGBA")
+
+
+def waves(size=1024):
     """Where ripples face the sun they glint, and a few crests break."""
-    ripple = noise(size, 20, 3, 20, 1.7, 2.4)
-    facing = np.roll(ripple, 1, 0) - ripple + 0.35 * (np.roll(ripple, 1, 1) - ripple)
+    ripple = noise(size, 20, 10, 80, 1.6, 2.4)
+    facing = np.roll(ripple, 2, 0) - ripple + 0.35 * (np.roll(ripple, 2, 1) - ripple)
     facing /= facing.std()
+<<<<<<< HEAD
     presence = np.clip(noise(size, 21, 1, 6, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
     alpha = np.clip(facing - 1.2, 0, 1.2) * presence * 62 + np.clip(facing - 2.5, 0,
                                                                     1) * presence * 90
     return Image.fromarray(
         np.dstack([np.full((size, size, 3), (226, 248, 250)),
                    np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
+=======
+    presence = np.clip(noise(size, 21, 1.5, 14, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
+    alpha = np.clip(facing - 1.2, 0, 1.2) * presence * 62 + np.clip(facing - 2.5, 0, 1) * presence * 30
+    return Image.fromarray(np.dstack([np.full((size, size, 3), (226, 248, 250)), np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
+>>>>>>> main
 
 
 def fog(size=256):
@@ -81,6 +105,6 @@ if __name__ == "__main__":
     for seed, (name, look) in enumerate(SEAS.items()):
         if not wanted or name in wanted:
             prints.save("World/" + name, sea(*look, seed * 10 + 100))
-    for name, picture in (("waves", waves), ("fognoise", fog)):
+    for name, picture, colours in (("swell", swell, 96), ("surf", surf, 0), ("waves", waves, 64), ("fognoise", fog, 0)):
         if not wanted or name in wanted:
-            prints.save("World/" + name, picture())
+            prints.save("World/" + name, picture(), colours)

@@ -5,7 +5,7 @@
 
 import math
 
-from PIL import Image, ImageDraw, ImageFilter, ImageFont
+from PIL import Image, ImageChops, ImageDraw, ImageFilter, ImageFont
 
 import prints
 from relief import BRASS, cast, rounded, shadow, wood
@@ -69,7 +69,11 @@ def view_frame():
     picture.alpha_composite(beam)
     picture.alpha_composite(cast(rounded(size, grow(26), 16, grow(20), 12), BRASS, 3))
     picture.alpha_composite(cast(rounded(size, grow(6), 10, grow(0), 6), BRASS, 3))
-    picture.putalpha(opening.point(lambda a: 255 - a))
+    # The planks end in the dark: a small view leaves room around this picture.
+    fade = Image.new("L", size)
+    ImageDraw.Draw(fade).rectangle((70, 70, size[0] - 70, size[1] - 70), 255)
+    fade = fade.filter(ImageFilter.GaussianBlur(30))
+    picture.putalpha(ImageChops.subtract(fade, opening))
     return picture
 
 

@@ -99,6 +99,24 @@ def close():
     finish("close", picture)
 
 
+def frame():
+    """Brass around something that is chosen."""
+    size = (160, 160)
+    ring = rounded(size, (8, 8, 151, 151), 24, (20, 20, 139, 139), 14)
+    picture = shadow(ring, 4, 0.8, (0, 3))
+    picture.alpha_composite(cast(ring, BRASS, 6, flat=0.8))
+    finish("frame", picture, 20)
+
+
+def dot():
+    """White, so that it can have any colour on the minimap."""
+    picture = Image.new("RGBA", (64, 64))
+    pen = ImageDraw.Draw(picture)
+    pen.ellipse((2, 2, 61, 61), (20, 14, 10, 235))
+    pen.ellipse((10, 10, 53, 53), (255, 255, 255, 255))
+    finish("dot", picture)
+
+
 def small_pieces():
     finish("panel", framed((384, 384), 6, 14, wood((384, 384), (26, 16, 11), (47, 30, 20)), 14), 20)
     finish("input", framed((256, 80), 5, 12, Image.new("RGBA", (256, 80), (30, 21, 17, 255)), 8),
@@ -149,4 +167,6 @@ if __name__ == "__main__":
     button("button_green", (30, 62, 26), (62, 108, 46))
     button("button_red", (92, 20, 14), (146, 44, 30))
     close()
+    dot()
+    frame()
     small_pieces()

@@ -1,5 +1,6 @@
 #include "client/hud/screen_text.h"
 
+#include "client/shell/localization_manager.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/text.h"
 #include "engine/world.h"
@@ -18,7 +19,7 @@ void ScreenText::Show(std::string_view text, Color color) {
     label = object.Add<Text>();
     label->SetStyle({.size = size, .bold = true, .wrap = false, .align = TextAlign::Center});
   }
-  label->SetText(text);
+  label->SetText(LocalizationManager::T(text));
   label->color = color;
   label->GetObject().SetActive(true);
 }

@@ -1,18 +1,259 @@
 #include "client/shell/login_manager.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "client/hud/action_bar.h"
+#include "client/shell/loading_screen.h"
+#include "client/shell/localization_manager.h"
+#include "client/shell/login_language_selector.h"
+#include "client/shell/logout_disconnect_panel_ui.h"
+#include "client/shell/ping_display_ui.h"
+#include "client/shell/saved_login_list.h"
+#include "engine/digest.h"
+#include "engine/fields.h"
+#include "engine/log.h"
+#include "engine/text.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/operation.h"
+#include "engine/ui/value_controls.h"
 #include "engine/world.h"
+#include "net/net_client.h"
+#include "net/network_manager.h"
+#include "net/record.h"
+#include "persistence/accounts.h"
+#include "protocol/game_version.h"
+#include "protocol/login_messages.h"
+#include "protocol/presence_messages.h"
 
 static const Registered<LoginManager> registered;
+static const OfferedOperation login("LoginManager.Login", &LoginManager::Login);
+static const OfferedOperation registration("LoginManager.Register", &LoginManager::Register);
 
-void LoginManager::ShowJumpActionBar(std::string_view buttonLabel, std::string_view timerText,
-                                     std::function<void()> onButtonClick) {
-  if (!jumpBar)
-    if (Object* bar = GetWorld().FindAny("dezidurjump")) jumpBar = bar->Get<ActionBar>();
-  if (jumpBar && !waitingDisconnect)
-    jumpBar->Show(buttonLabel, timerText, std::move(onButtonClick));
+static constexpr double nonceResponseTimeout = 2.5;
+
+Object* LoginManager::FindInScene(std::string_view name) {
+  return World::Current().FindInScene(name);
 }
 
-void LoginManager::HideJumpActionBar() {
-  if (jumpBar) jumpBar->Hide();
+std::string LoginManager::ComputeSHA256(std::string_view text) { return ToHex(Sha256(text)); }
+
+void LoginManager::Fields(FieldVisitor& field) {
+  field("loginPanel", loginPanel);
+  field("registerPanel", registerPanel);
+  field("usernameInput", usernameInput);
+  field("passwordInput", passwordInput);
+  field("registerUsernameInput", registerUsernameInput);
+  field("registerEmailInput", registerEmailInput);
+  field("registerPasswordInput", registerPasswordInput);
+  field("registerConfirmPasswordInput", registerConfirmPasswordInput);
+  field("rememberLoginToggle", rememberLoginToggle);
+  field("savedLogins", savedLogins);
+  field("statusText", statusText);
+  field("loadingScreen", loadingScreen);
+  field("disconnectPanel", disconnectPanel);
+  field("logoutButton", logoutButton);
+  field("authAttemptCooldownSeconds", authAttemptCooldownSeconds);
+}
+
+void LoginManager::OnStart() {
+  NetClient& client = NetClient::Current();
+  client.connected.Add(*this, [this] { SendRequest(); });
+  client.disconnected.Add(*this, [this](const std::string& reason) {
+    Log("Not connected: ", reason);
+    OnDisconnected();
+  });
+  client.Handle<NonceResponseMessage>(
+      *this, [this](auto& message) { OnNonceResponse(message.nonce.value_or("")); });
+  client.Handle<LoginResponseMessage>(*this, [this](auto& message) {
+    OnLoginResponse(message.success, message.message.value_or(""));
+  });
+  client.Handle<RegisterResponseMessage>(*this, [this](auto& message) {
+    OnRegisterResponse(message.success, message.message.value_or(""));
+  });
+  client.Handle<LoadingProgressMessage>(*this, [this](auto& message) {
+    OnLoadingProgress(message.progress, message.status.value_or(""));
+  });
+  client.Handle<PlayerDataReadyMessage>(*this, [this](auto&) {
+    if (!entering.IsRunning()) entering = Start(EnterWhenLoaded());
+  });
+  client.Handle<LogoutCountdownMessage>(
+      *this, [this](auto& message) { OnLogoutCountdown(message.seconds); });
+
+  const auto findBar = [this](const char* name) -> ActionBar* {
+    const Object* bar = GetWorld().FindAny(name);
+    return bar ? bar->Get<ActionBar>() : nullptr;
+  };
+  logoutBar = findBar("dezidurlogout");
+  jumpBar = findBar("dezidurjump");
+  teleportBar = findBar("dezidurteleport");
+  if (savedLogins) {
+    savedLogins->logins.ClearLegacyHashes();
+    savedLogins->picked.Add(*this, [this](const SavedLogin& saved) {
+      usernameInput->SetText(saved.username);
+      passwordInput->SetText(saved.password);
+    });
+    savedLogins->removed.Add(*this, [this](const SavedLogin& saved) {
+      if (usernameInput->GetText() == saved.username) usernameInput->SetText("");
+      if (passwordInput->GetText() == saved.password) passwordInput->SetText("");
+    });
+  }
+  if (logoutButton) {
+    logoutButton->clicked.Add(*this, [this] { RequestLogout(); });
+    logoutButton->GetObject().SetActive(false);
+  }
+  LoginLanguageSelector::EnsureExists();
+  ShowLoginUI();
+}
+
+void LoginManager::ShowStatus(std::string_view text) {
+  if (statusText) LocalizationManager::Show(*statusText, text);
+}
+
+void LoginManager::ShowLoginUI() {
+  PingDisplayUI::SetVisibleWhenInGame(false);
+  if (loadingScreen) loadingScreen->Hide();
+  if (loginPanel) loginPanel->SetActive(true);
+  if (savedLogins) savedLogins->Refresh();
+}
+
+void LoginManager::HideLoginUI() {
+  if (loginPanel) loginPanel->SetActive(false);
+}
+
+void LoginManager::SetAuthButtonsInteractable(bool interactable) {
+  if (!loginPanel) return;
+  for (Button* button : loginPanel->GetAllBelow<Button>(true)) button->interactable = interactable;
+}
+
+void LoginManager::Login() {
+  if (attempt.kind) return ShowStatus("Please wait...");
+  const std::string& username = usernameInput->GetText();
+  const std::string& password = passwordInput->GetText();
+  if (username.empty() || password.empty()) return ShowStatus("Enter username and password!");
+  if (!TryConsumeAuthAttempt()) return;
+
+  const bool isRemembered = rememberLoginToggle && rememberLoginToggle->IsOn();
+  if (isRemembered && savedLogins) savedLogins->logins.Remember(username, password);
+  Begin({Attempt::LoggingIn, username, password, "", isRemembered});
+}
+
+void LoginManager::Register() {
+  if (attempt.kind) return ShowStatus("Please wait...");
+  const std::string& username = registerUsernameInput->GetText();
+  const std::string& password = registerPasswordInput->GetText();
+  const std::string email(Trim(registerEmailInput->GetText()));
+  if (username.empty() || password.empty()) return ShowStatus("Enter username and password!");
+  if (registerEmailInput->GetText().empty()) return ShowStatus("Enter email!");
+  if (!IsValidEmail(email)) return ShowStatus("Email is not valid!");
+  if (registerConfirmPasswordInput->GetText() != password)
+    return ShowStatus("Passwords do not match!");
+  if (TryConsumeAuthAttempt()) Begin({Attempt::Registering, username, password, email});
+}
+
+// Spaces the attempts; tells the player how long to wait if it is too early.
+bool LoginManager::TryConsumeAuthAttempt() {
+  const double now = GetWorld().time, remaining = nextAuthAttemptAllowedAt - now;
+  if (remaining > 0) {
+    ShowStatus(Concat("Please wait ", int(std::ceil(remaining)), "s..."));
+    return false;
+  }
+  nextAuthAttemptAllowedAt = now + authAttemptCooldownSeconds;
+  return true;
+}
+
+void LoginManager::Begin(Attempt next) {
+  attempt = std::move(next);
+  if (attempt.kind == Attempt::LoggingIn) lastLogin = attempt;
+  SetAuthButtonsInteractable(false);
+  if (IsClientConnected()) return SendRequest();
+
+  auto* network = GetWorld().FindFirst<NetworkManager>();
+  if (!network) return Fail("NetworkManager not found!");
+  ShowStatus("Connecting to server...");
+  network->Connect();
+}
+
+void LoginManager::SendRequest() {
+  NetClient& client = NetClient::Current();
+  attempt.isSent = true;
+  if (attempt.kind == Attempt::Registering) {
+    client.Send(RegisterMessage{attempt.username, ComputeSHA256(attempt.password), attempt.email});
+    ShowStatus("Registering...");
+  } else if (attempt.kind == Attempt::LoggingIn) {
+    client.Send(NonceRequestMessage{attempt.username});
+    nonceTimeout =
+        After(nonceResponseTimeout, [this] { Fail("Server busy. Try again in a few seconds."); });
+    ShowStatus("Logging in...");
+  }
+}
+
+void LoginManager::OnNonceResponse(const std::string& nonce) {
+  if (!nonceTimeout.IsRunning()) return;
+  nonceTimeout.Stop();
+  const std::string baseHash = ComputeSHA256(attempt.password);
+  NetClient::Current().Send(
+      LoginMessage{attempt.username, baseHash, ComputeSHA256(baseHash + nonce), gameVersion});
+}
+
+void LoginManager::EndAttempt() {
+  attempt = {};
+  nonceTimeout.Stop();
+  SetAuthButtonsInteractable(true);
+}
+
+void LoginManager::Fail(std::string_view status) {
+  EndAttempt();
+  ShowLoginUI();
+  ShowStatus(status);
+}
+
+void LoginManager::OnLoginResponse(bool isAccepted, const std::string& text) {
+  const Attempt answered = attempt;
+  if (!isAccepted) {
+    nextAuthAttemptAllowedAt =
+        std::max(nextAuthAttemptAllowedAt, GetWorld().time + authAttemptCooldownSeconds);
+    if (isLoggedIn) LeaveWorld();
+    return Fail(text);
+  }
+  if (answered.kind != Attempt::LoggingIn) return;
+  EndAttempt();
+  ShowStatus(text);
+  if (answered.isRemembered && savedLogins)
+    savedLogins->logins.Remember(answered.username, answered.password);
+  isLoggedIn = true;
+  isGameplayReady = hasEnteredWorld = false;
+  isShipHidden = true;
+  HideLoginUI();
+  if (loadingScreen) loadingScreen->Show("Logging in user...");
+}
+
+void LoginManager::OnRegisterResponse(bool isAccepted, const std::string& text) {
+  const Attempt answered = attempt;
+  if (!isAccepted)
+    nextAuthAttemptAllowedAt =
+        std::max(nextAuthAttemptAllowedAt, GetWorld().time + authAttemptCooldownSeconds);
+  Fail(text);
+  if (!isAccepted) return;
+  usernameInput->SetText(answered.username);
+  passwordInput->SetText(answered.password);
+  registerPasswordInput->SetText("");
+  registerConfirmPasswordInput->SetText("");
+  registerPanel->SetActive(false);
+}
+
+void LoginManager::OnDisconnected() {
+  if (IsClientActive()) return;  // the player is already on the way to a new connection
+  if (isLogoutCountdownActive) {
+    LeaveWorld();
+    if (disconnectPanel)
+      disconnectPanel->Show(
+          "Logout complete.", [this] { LogInAgain(); }, [this] { GetWorld().Quit(); });
+  } else if (isLoggedIn) {
+    LeaveWorld();
+    Fail("Unable to connect to server!");
+  } else if (attempt.kind) {
+    Fail(attempt.isSent ? "Cannot login. Wrong game version or server closed the connection."
+                        : "Unable to connect to server!");
+  }
 }

@@ -1,24 +1,108 @@
 #pragma once
 #include <functional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/component.h"
-#include "net/network.h"
 
 class ActionBar;
+class Button;
+class InputField;
+class LoadingScreen;
+class LogoutDisconnectPanelUI;
+class Object;
+class SavedLoginList;
+class Text;
+class Toggle;
 
-// The login screen, and the bars at the top of the view while playing.
+// The player's way into the world and out of it: logging in and registering, the loading screen,
+// the logout countdown. It connects only when the player asks for something, and whatever goes
+// wrong leads back to a usable login panel that says why. It also owns the bars at the top of the
+// view.
 class LoginManager : public Component {
  public:
-  static bool IsGameplayReady() { return IsClientReady(); }
-  static bool IsLoginLoadingScreenVisible() { return false; }
+  static bool IsGameplayReady();  // the world is open to the player
+  static bool IsLoginLoadingScreenVisible();
+  static Object* FindInScene(std::string_view name);
+  static std::string ComputeSHA256(std::string_view text);  // 64 lower-case hexadecimal digits
 
-  bool waitingDisconnect = false;  // a logout countdown runs
+  void Login();
+  void Register();
+  void HideLoginUI();
 
+  bool IsLogoutCountdownActive() const { return isLogoutCountdownActive; }
+  void CancelLogout();  // if a countdown runs: players do it by acting
+
+  // One of the bars at a time, and none during a logout countdown.
   void ShowJumpActionBar(std::string_view buttonLabel, std::string_view timerText,
                          std::function<void()> onButtonClick);
   void HideJumpActionBar();
+  void ShowTeleportActionBar(std::string_view buttonLabel, std::string_view timerText,
+                             std::function<void()> onButtonClick);
+  void HideTeleportActionBar();
+
+  void Fields(FieldVisitor& field) override;
+  void OnStart() override;
+  void OnUpdate() override;
 
  private:
-  Ref<ActionBar> jumpBar;
+  // What the player asked for and the server has not answered yet.
+  struct Attempt {
+    enum Kind { None, LoggingIn, Registering } kind = None;
+    std::string username, password, email;
+    bool isRemembered = false, isSent = false;
+  };
+
+  void ShowStatus(std::string_view text);
+  void ShowLoginUI();
+  void SetAuthButtonsInteractable(bool interactable);
+  bool TryConsumeAuthAttempt();
+  void Begin(Attempt next);
+  void SendRequest();
+  void EndAttempt();
+  void Fail(std::string_view status);
+  void OnNonceResponse(const std::string& nonce);
+  void OnLoginResponse(bool isAccepted, const std::string& text);
+  void OnRegisterResponse(bool isAccepted, const std::string& text);
+  void OnDisconnected();
+
+  void OnLoadingProgress(float progress, const std::string& status);
+  Routine EnterWhenLoaded();
+  void EnterWorld();
+  void OpenHud();
+  Routine ArrangeHud();
+  void RestoreSceneCanvases();
+  void LeaveWorld();
+  void HideLocalPlayerShip();
+  void ShowLocalPlayerShip();
+
+  void RequestLogout();
+  void OnLogoutCountdown(int seconds);
+  void ResetLogoutUI();
+  void LogInAgain();
+
+  Ref<Object> loginPanel, registerPanel;
+  Ref<InputField> usernameInput, passwordInput;
+  Ref<InputField> registerUsernameInput, registerEmailInput, registerPasswordInput,
+      registerConfirmPasswordInput;
+  Ref<Toggle> rememberLoginToggle;
+  Ref<SavedLoginList> savedLogins;
+  Ref<Text> statusText;
+  Ref<LoadingScreen> loadingScreen;
+  Ref<Button> logoutButton;
+  Ref<ActionBar> logoutBar, jumpBar, teleportBar;
+  float authAttemptCooldownSeconds = 4;
+
+  Attempt attempt, lastLogin;
+  RoutineHandle nonceTimeout;  // runs while the server owes a nonce
+  double nextAuthAttemptAllowedAt = 0;
+
+  bool isLoggedIn = false, isGameplayReady = false, hasEnteredWorld = false;
+  bool isShipHidden = false;
+  std::vector<Ref<Component>> hiddenParts;  // of the own ship
+  RoutineHandle entering;
+
+  bool isLogoutCountdownActive = false;
+  Ref<LogoutDisconnectPanelUI> disconnectPanel;
 };

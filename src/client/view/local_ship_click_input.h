@@ -1,8 +1,59 @@
 #pragma once
-#include "engine/component.h"
+#include <cmath>
+#include <optional>
+#include <string>
 
-// Sends the own ship where the player clicks.
-class LocalShipClickInput : public Component {
+#include "net/net_component.h"
+
+class Camera;
+class Grid;
+class QuestIslandIcon;
+class ShipRouteMove;
+
+// Sends the own ship where the player clicks or taps. Clicks that mean something else (a window, a
+// ship, a creature, an island) are left to others; what remains goes to the server, which plans the
+// way. A click that comes too soon after the last one waits, and a newer one takes its place.
+class LocalShipClickInput : public NetComponent {
  public:
-  void ResetLocalSendStateAfterResync() {}
+  // The next click goes out at once, whatever was sent before.
+  void ResetLocalSendStateAfterResync();
+
+  uint32_t NpcLayers() const;    // of computer ships, creatures and what floats on the sea
+  float npcClickRadius = 0.15f;  // around the pointer, in world units
+
+  void Fields(FieldVisitor& field) override;
+  void OnStart() override;
+  void OnLocalPlayerStart() override;
+  void OnUpdate() override;
+
+ private:
+  struct Click {
+    bool isPrimary = false;  // the left button or a finger
+    bool isRight = false;
+    bool isForced = false;  // the ship sails there even if something else is under the pointer
+    bool isHeld = false;    // no new press
+    explicit operator bool() const { return isPrimary || isRight || isForced || isHeld; }
+  };
+  Click ReadClick() const;
+  // The place to which the click sends the ship, if it does.
+  std::optional<Vec2> TargetOf(const Click& click);
+  bool IsMovementBlocked() const;
+  void Send(Vec2 target);
+
+  bool IsIsland(Vec2 place) const;
+  bool IsGlitter(Vec2 place) const;
+  bool IsNpc(Vec2 place) const;
+  ShipRouteMove* FindOtherPlayer(Vec2 place) const;
+  QuestIslandIcon* FindQuestIslandIcon(Vec2 place) const;
+
+  std::string npcMask;  // a layer; none = computer ships are no obstacle to clicks
+  float sendRateHz = 20;
+  float duplicateTargetCooldown = 0.15f;  // seconds, for the same cell
+  float clickCooldown = 0.1f, movingTurnCooldownMultiplier = 0.45f;
+  bool allowHoldToMove = false;
+
+  Ref<Camera> camera;
+  Ref<Grid> grid;
+  std::optional<Vec2> waiting, lastSent;
+  double nextSend = 0, lastSentTime = 0, lastClick = -INFINITY;
 };

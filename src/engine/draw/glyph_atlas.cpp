@@ -15,6 +15,7 @@
 namespace {
 
 constexpr int kSheetWidth = 2048, kSheetHeight = 1024, kGap = 1;
+constexpr int kWhite = 4;  // size of the plain square
 constexpr float kSlant = 0.2f;
 
 FT_Library Library() {
@@ -49,12 +50,27 @@ GlyphAtlas::GlyphAtlas()
       sheet(Texture::Create(kSheetWidth, kSheetHeight)) {
   if (!faces[1]->face) faces[1] = faces[0];
   sheet->KeepFullSizeOnly();
+  BeginSheet();
+  SpriteData square;
+  square.texture = sheet;
+  square.pixels = {1, 1, kWhite - 2, kWhite - 2};  // smooth drawing takes from the rim
+  square.pixelsPerUnit = kWhite - 2;
+  white = Sprite(std::move(square));
   if (FT_Face face = faces[0]->face) {
     float em = face->units_per_EM;
     ascender = face->ascender / em;
     descender = face->descender / em;
     lineHeight = face->height / em;
   }
+}
+
+void GlyphAtlas::BeginSheet() {
+  std::ranges::fill(sheet->EditPixels(), Pixel(255, 255, 255, 0));
+  const std::vector<Pixel> square(kWhite * kWhite);
+  sheet->Write(0, 0, kWhite, kWhite, square.data());
+  penX = kWhite + kGap;
+  penY = 0;
+  rowHeight = kWhite;
 }
 
 float GlyphAtlas::Advance(char32_t character, bool bold) {
@@ -121,8 +137,7 @@ GlyphAtlas::Picture GlyphAtlas::Make(const Look& look, float shift) {
       if (penY + height + kGap > kSheetHeight) {
         pictures.clear();
         ++generation;
-        penX = penY = rowHeight = 0;
-        std::ranges::fill(sheet->EditPixels(), Pixel(255, 255, 255, 0));
+        BeginSheet();
       }
       std::vector<Pixel> rows(size_t(width) * height);
       for (int y = 0; y < height; ++y) {

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "engine/draw/shapes.h"
+#include "engine/draw/sprite.h"
 #include "engine/draw/texture.h"
 
 // The pictures of all characters in use, side by side in one texture, each made for the size at
@@ -34,6 +35,9 @@ class GlyphAtlas {
   const Picture& Draw(const Look& look, float shift);
 
   Texture& Sheet() const { return *sheet; }
+  // A plain square of the same texture, one unit wide. What is made of it joins the text that is
+  // drawn before and after it.
+  const Sprite& White() const { return white; }
   // Grows whenever the sheet was full and began anew: older pictures are gone then.
   uint32_t Generation() const { return generation; }
 
@@ -41,10 +45,12 @@ class GlyphAtlas {
   GlyphAtlas();
   struct Face;
   Picture Make(const Look& look, float shift);
+  void BeginSheet();
 
   std::shared_ptr<Face> faces[2];  // regular, bold
   float ascender = 0.93f, descender = -0.24f, lineHeight = 1.17f;
   std::shared_ptr<Texture> sheet;
+  Sprite white;
   std::unordered_map<uint64_t, Picture> pictures;
   std::unordered_map<uint32_t, float> advances;
   int penX = 0, penY = 0, rowHeight = 0;

@@ -17,7 +17,7 @@ void MeshRenderer::Fields(FieldVisitor& field) {
 
 void MeshRenderer::OnCreate() {
   Visual::OnCreate();
-  if (GetWorld().headless) return;
+  if (GetWorld().headless) return SetEnabled(false);
   if (Sprite picture = Sprites::Load(texturePath)) texture = picture->texture;
   if (size != Vec2()) SetBox(size, tile);
 }

@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <tuple>
 
+#include "engine/draw/glyph_atlas.h"
 #include "engine/draw/screen.h"
 
 static_assert(sizeof(Vertex) == sizeof(SDL_Vertex) &&
@@ -31,13 +32,17 @@ Rect Part(const Rect& whole, const Rect& fraction) {
 
 }  // namespace
 
-Painter::Painter(Screen& screen)
-    : screen(screen), height(screen.Size().y), clips{{0, 0, screen.Size().x, screen.Size().y}} {
+void Painter::Begin() {
+  const Vec2 size = screen.Size();
+  height = size.y;
+  corners.clear();  // of a frame that failed
+  indices.clear();
+  clips.assign(1, {0, 0, size.x, size.y});
   SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BLENDMODE_BLEND);  // of plain colours
   ApplyClip();
 }
 
-Painter::~Painter() {
+void Painter::End() {
   Flush();
   SDL_RenderSetClipRect(screen.Renderer(), nullptr);
 }
@@ -48,10 +53,10 @@ void Painter::Flush() {
                      int(corners.size()), indices.data(), int(indices.size()));
   corners.clear();
   indices.clear();
-  ++batchCount;
 }
 
 void Painter::Use(Texture* texture, float shrink) {
+  source = texture;
   SDL_Texture* next = texture ? texture->OnCard(screen, shrink) : nullptr;
   if (next == current) return;
   Flush();
@@ -121,7 +126,11 @@ void Painter::Draw(const Sprite& sprite, const Affine& place, const Color& color
 void Painter::Fill(const Rect& box, const Affine& place, const Color& color) {
   Vec2 at[4];
   Corners(box, place, at);
-  Quad(nullptr, {}, at, color);
+  const Sprite& white = GlyphAtlas::Get().White();
+  if (source == white->texture.get())  // among texts: stays with them
+    Quad(white->texture.get(), white->TextureBox(), at, color);
+  else
+    Quad(nullptr, {}, at, color);
 }
 
 void Painter::Stretch(const Sprite& sprite, const Rect& box, const Affine& place,

@@ -20,8 +20,10 @@ struct Vertex {
 // screen pixels; colours multiply the texture's.
 class Painter {
  public:
-  explicit Painter(Screen& screen);
-  ~Painter();  // sends what is left
+  explicit Painter(Screen& screen) : screen(screen) {}
+
+  void Begin();  // a frame
+  void End();
 
   Screen& GetScreen() const { return screen; }
 
@@ -50,7 +52,6 @@ class Painter {
   const Rect& Clip() const { return clips.back(); }
 
   void Flush();
-  int BatchCount() const { return batchCount; }
 
  private:
   void Use(Texture* texture, float shrink);
@@ -59,10 +60,10 @@ class Painter {
   void ApplyClip();
 
   Screen& screen;
-  float height;
-  SDL_Texture* current = nullptr;
+  float height = 0;
+  const Texture* source = nullptr;
+  SDL_Texture* current = nullptr;  // a version of the source
   std::vector<Vertex> corners;
   std::vector<int> indices;
   std::vector<Rect> clips;
-  int batchCount = 0;
 };

@@ -30,6 +30,7 @@ class Stage {
   void Draw();
 
   std::unique_ptr<Screen> screen;
+  std::unique_ptr<Painter> painter;
   std::vector<Visual*> visuals;        // enabled ones, in drawing order
   std::vector<class Camera*> cameras;  // of the frame being drawn
   std::vector<std::function<void(Painter&)>> layers;

@@ -105,16 +105,15 @@ void Send(const Ref<Object>& to, void (Receiver::*event)(const PointerEvent&),
 
 }  // namespace
 
-std::vector<Canvas*> Ui::CanvasesInOrder() const {
-  std::vector<Canvas*> canvases;
+const std::vector<Canvas*>& Ui::CanvasesInOrder() {
+  canvases.clear();
   World::Current().ForEach<Canvas>([&](Canvas& canvas) {
     if (canvas.order == 0 && !canvas.IsRoot()) return;
     for (const Object* at = &canvas.GetObject(); at; at = at->Parent())
       if (const auto* above = at->Get<Canvas>(); above && !above->IsEnabled()) return;
-    canvases.push_back(&canvas);
+    const auto later = std::ranges::upper_bound(canvases, canvas.order, {}, &Canvas::order);
+    canvases.insert(later, &canvas);
   });
-  std::stable_sort(canvases.begin(), canvases.end(),
-                   [](const Canvas* a, const Canvas* b) { return a->order < b->order; });
   return canvases;
 }
 

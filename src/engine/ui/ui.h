@@ -45,8 +45,9 @@ class Ui {
   void Release(Pointer& pointer);
   void BeginDrag(Pointer& pointer);
   void Hit(Pointer& pointer);
-  std::vector<Canvas*> CanvasesInOrder() const;
+  const std::vector<Canvas*>& CanvasesInOrder();
 
   std::map<int, Pointer> pointers;  // the mouse's three and every finger on the screen
   Ref<Object> selected;
+  std::vector<Canvas*> canvases;
 };

@@ -1,0 +1,166 @@
+// What a frame costs a player's client while it draws many ships that sail around its own, in full
+// HD; then the same behind a large window, a shop of 1,200 elements:
+//   drawing [ships 100] [seconds 10] [picture.png] [shop.png]
+// It is the processor time of the main thread without the drawing library, which depends on the
+// graphics card: the library draws only the pictures.
+#include <SDL.h>
+#include <dlfcn.h>
+#include <time.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <new>
+#include <vector>
+
+#include "engine/draw/screen.h"
+#include "engine/draw/stage.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
+#include "engine/ui/text.h"
+#include "engine/world.h"
+#include "net/memory_network.h"
+#include "net/net_client.h"
+#include "net/net_server.h"
+#include "net/network_manager.h"
+#include "world/ship_route_move.h"
+
+static double Milliseconds() {
+  timespec now;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return double(now.tv_sec) * 1e3 + double(now.tv_nsec) / 1e6;
+}
+
+static long allocations = 0;
+
+[[gnu::noinline]] void* operator new(size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+// The program's own definition goes before the library's.
+static bool draws = true;
+static long batches = 0;
+extern "C" int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture,
+                                  const SDL_Vertex* corners, int cornerCount, const int* indices,
+                                  int indexCount) {
+  static const auto real = decltype(&SDL_RenderGeometry)(dlsym(RTLD_NEXT, "SDL_RenderGeometry"));
+  ++batches;
+  return draws ? real(renderer, texture, corners, cornerCount, indices, indexCount) : 0;
+}
+
+namespace {
+constexpr double frame = 1 / 60.0;
+
+struct Shipyard : NetworkManager {
+  void OnPlayerRequest(Connection& connection) override {
+    NetServer::Current().AddPlayer(connection, Build(GetWorld(), 0));
+  }
+  static Vec2 InView(World& world) {
+    return {world.random.Float(-12, 12), world.random.Float(-6, 6)};
+  }
+  static Object& Build(World& world, int number) {
+    Object& ship =
+        world.Instantiate(*world.Template("Player"), Vec3(number ? InView(world) : Vec2()));
+    auto& identity = *ship.Get<ShipRouteMove>();
+    identity.SetPlayerInfo("Captain " + std::to_string(number), number + 1);
+    identity.SetGuildTag(number % 2 ? "SEA" : "");
+    identity.SetMedalIndex(number % 19);
+    identity.SetBpMedalSpriteId(101 + number % 61);
+    return ship;
+  }
+};
+
+void OpenShop(World& client) {
+  Object& canvas = client.Create("Shop");
+  canvas.Add<Canvas>().order = 300;
+  for (int i = 0; i < 400; ++i) {
+    Object& item = client.Instantiate(*client.Template("button"), &canvas);
+    item.Get<RectTransform>()->SetPlace(
+        {.position = {float(i % 20) * 90 - 850, float(i / 20) * 50 - 475}, .sizeDelta = {86, 46}});
+    item.Child("Text")->Get<Text>()->SetText("Item " + std::to_string(i));
+    auto& icon = client.Create("Icon", &item);
+    icon.Add<RectTransform>().SetPlace({.position = {-30, 0}, .sizeDelta = {16, 16}});
+    icon.Add<Image>();
+  }
+}
+
+// A server with ships that keep sailing, and the client of one of them.
+class Sea {
+ public:
+  explicit Sea(int shipCount) {
+    server.LoadScenes({"world"});
+    server.Create("Shipyard").Add<Shipyard>();
+    NetServer& net = NetServer::Current();
+    net.makeTransport = [this] { return network.MakeServer(); };
+    net.Start("127.0.0.1", 0);
+    for (int i = 1; i < shipCount; ++i) {
+      Object& ship = Shipyard::Build(server, i);
+      net.Spawn(ship);
+      ships.push_back(ship.Get<ShipRouteMove>());
+    }
+    const uint16_t port = net.Port();
+
+    WorldScope scope(client);
+    Stage::Get().Open(Screen::InMemory(1920, 1080));
+    client.LoadScenes({"world", "client"});
+    for (const char* beforeTheGame : {"SailWithoutLogin", "LoginCanvas"})
+      if (Object* object = client.FindAny(beforeTheGame)) client.Destroy(object);
+    NetClient& own = NetClient::Current();
+    own.makeTransport = [this] { return network.MakeClient(); };
+    own.connected.Add(client.Create("Network").Add<NetworkManager>(), [&] { own.AskForPlayer(); });
+    own.Connect("127.0.0.1", port);
+  }
+
+  double Step() {  // the client's milliseconds
+    time += frame;
+    for (size_t i = 0; i < ships.size(); ++i)
+      if ((server.frame + i) % 180 == 0) ships[i]->ServerSetTarget(Shipyard::InView(server));
+    server.Step(frame);
+    allocations = batches = 0;
+    const double start = Milliseconds();
+    client.Step(frame);
+    return Milliseconds() - start;
+  }
+
+  void Measure(const char* what, double seconds, const char* picture) {
+    draws = true;
+    for (double end = time + 3; time < end;) Step();
+    if (picture) {
+      WorldScope scope(client);
+      Stage::Get().GetScreen()->SavePicture(picture);
+    }
+    draws = false;
+    std::vector<double> busy;
+    long allocated = 0;
+    for (double end = time + seconds; time < end;) {
+      busy.push_back(Step());
+      allocated += allocations;
+    }
+    std::sort(busy.begin(), busy.end());
+    std::printf("%s: %.2f ms a frame (median), %.2f ms (99 %%), %ld batches, %.1f allocations\n",
+                what, busy[busy.size() / 2], busy[busy.size() * 99 / 100], batches,
+                double(allocated) / double(busy.size()));
+  }
+
+  double time = 0;
+  MemoryNetwork network{[this] { return time; }};
+  World server, client{WorldSetup{.headless = false}};
+  WorldScope serverScope{server};
+  std::vector<ShipRouteMove*> ships;
+};
+}  // namespace
+
+int main(int argc, char** argv) {
+  const double seconds = argc > 2 ? std::atof(argv[2]) : 10;
+  Sea sea(argc > 1 ? std::atoi(argv[1]) : 100);
+  sea.Measure("Ships in view", seconds, argc > 3 ? argv[3] : nullptr);
+  {
+    WorldScope scope(sea.client);
+    OpenShop(sea.client);
+  }
+  sea.Measure("Behind a shop", seconds, argc > 4 ? argv[4] : nullptr);
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/component.h"
+
+class Text;
+
+// Shows how long a message takes to the server, if the player has asked for it.
+class PingDisplayUI : public Component {
+ public:
+  static void SetVisibleWhenInGame(bool visible);
+  static bool IsEnabledByPreference();
+  static void SetPlayerPreference(bool enabled);
+
+  void Fields(FieldVisitor& field) override;
+  void OnEnable() override { nextRefreshTime = 0; }
+  void OnUpdate() override;
+
+ private:
+  Ref<Text> pingText;
+  float refreshInterval = 1;
+  bool showOneWayLatency = true;
+  double nextRefreshTime = 0;
+};

@@ -1,0 +1,31 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct SavedLogin {
+  std::string username, password;
+};
+
+// The last three logins that the player asked to remember, the latest first. Names stand in the
+// user's settings, passwords in the system's keyring and nowhere else.
+class RememberedLogins {
+ public:
+  static constexpr size_t most = 3;
+
+  RememberedLogins();
+
+  std::vector<SavedLogin> Load() const;  // what has no password any more is left out
+  void Remember(const std::string& username, const std::string& password);
+  void Forget(const std::string& username);
+  void ClearLegacyHashes() const;
+
+  // The keyring; tests bring their own.
+  std::function<std::string(std::string_view user)> recall;
+  std::function<void(std::string_view user, std::string_view password)> keep;
+  std::function<void(std::string_view user)> forget;
+
+ private:
+  void Write(const std::vector<SavedLogin>& logins) const;
+};

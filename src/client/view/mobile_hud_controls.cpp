@@ -1,0 +1,89 @@
+#include "client/view/mobile_hud_controls.h"
+
+#include <algorithm>
+
+#include "engine/draw/texture.h"
+#include "engine/input.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
+#include "engine/world.h"
+
+static const Registered<MobileHudControls> registered;
+
+static constexpr float baseSize = 130, knobSize = 54;  // in units of the canvas
+static constexpr Vec2 fromCorner{170, 185};
+
+static Sprite Circle() {
+  constexpr int size = 64;
+  auto texture = Texture::Create(size, size);
+  auto pixels = texture->EditPixels();
+  for (int y = 0; y < size; ++y)
+    for (int x = 0; x < size; ++x) {
+      const float distance = Distance({float(x), float(y)}, {31.5f, 31.5f});
+      pixels[size_t(y * size + x)] = Color{1, 1, 1, std::clamp(32.22f - distance, 0.f, 1.f)};
+    }
+  return Sprite(texture);
+}
+
+static RectTransform& AddCircle(Object& parent, const char* name, const Sprite& circle, float size,
+                                float opacity) {
+  Object& object = parent.GetWorld().Create(name, &parent);
+  auto& image = object.Add<Image>();
+  image.sprite = circle;
+  image.color = {0, 0, 0, opacity};
+  auto& place = object.GetOrAdd<RectTransform>();
+  place.SetSizeDelta({size, size});
+  return place;
+}
+
+Vec2 MobileHudControls::CameraMove() {
+  const auto* controls = World::Current().FindFirst<MobileHudControls>();
+  return controls ? controls->deflection : Vec2();
+}
+
+void MobileHudControls::OnCreate() {
+  Object& hud = GetWorld().Create("MobileHudControls", &GetObject());
+  hud.Add<Canvas>().order = 5000;
+  const Sprite circle = Circle();
+  base = AddCircle(hud, "MobileJoystickBase", circle, baseSize, 0.38f);
+  base->GetObject().Add<MobileJoystickDrag>().owner = *this;
+  knob = AddCircle(base->GetObject(), "Knob", circle, knobSize, 0.72f);
+  knob->Get<Image>()->pointerTarget = false;
+
+  const Vec2 screen = Input::Get().ScreenSize(), safe = Input::Get().SafeArea().Min();
+  base->SetAnchors({0, 0});
+  base->SetAnchoredPosition(fromCorner + Vec2{safe.x * 1920 / std::max(screen.x, 1.f),
+                                              safe.y * 1080 / std::max(screen.y, 1.f)});
+}
+
+void MobileHudControls::OnDisable() { deflection = {}; }
+
+void MobileHudControls::BeginJoystick(const PointerEvent& event) {
+  finger = event.pointer;
+  UpdateJoystick(event);
+}
+
+void MobileHudControls::UpdateJoystick(const PointerEvent& event) {
+  if (event.pointer != finger) return;
+  constexpr float radius = baseSize / 2;
+  deflection = base->ToLocal(event.position) / radius;
+  if (const float length = deflection.Length(); length > 1) deflection = deflection / length;
+  knob->SetAnchoredPosition(deflection * radius);
+}
+
+void MobileHudControls::EndJoystick(const PointerEvent& event) {
+  if (event.pointer != finger) return;
+  finger.reset();
+  deflection = {};
+  knob->SetAnchoredPosition({});
+}
+
+void MobileJoystickDrag::OnPointerDown(const PointerEvent& event) {
+  if (owner) owner->BeginJoystick(event);
+}
+void MobileJoystickDrag::OnPointerUp(const PointerEvent& event) {
+  if (owner) owner->EndJoystick(event);
+}
+void MobileJoystickDrag::OnDrag(const PointerEvent& event) {
+  if (owner) owner->UpdateJoystick(event);
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include <optional>
+
+#include "engine/component.h"
+#include "engine/ui/pointer.h"
+
+class RectTransform;
+
+// The joystick in the lower left corner of touch screens: it moves the free camera. The finger that
+// pressed it last holds it.
+class MobileHudControls : public Component {
+ public:
+  static Vec2 CameraMove();  // length 0 to 1
+
+  void OnCreate() override;
+  void OnDisable() override;
+
+  void BeginJoystick(const PointerEvent& event);
+  void UpdateJoystick(const PointerEvent& event);
+  void EndJoystick(const PointerEvent& event);
+
+ private:
+  Ref<RectTransform> base, knob;
+  std::optional<int> finger;
+  Vec2 deflection;
+};
+
+// On the joystick's base: hands its pointer events on.
+class MobileJoystickDrag : public Component, public PressReceiver, public DragReceiver {
+ public:
+  Ref<MobileHudControls> owner;
+
+  void OnPointerDown(const PointerEvent& event) override;
+  void OnPointerUp(const PointerEvent& event) override;
+  bool DragsAtOnce() const override { return true; }
+  void OnDrag(const PointerEvent& event) override;
+};

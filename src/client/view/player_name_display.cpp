@@ -1,0 +1,164 @@
+#include "client/view/player_name_display.h"
+
+#include <cstdio>
+
+#include "client/view/label_scale.h"
+#include "client/view/player_world_health_bar.h"
+#include "combat/player_health.h"
+#include "combat/seers_vision_ability.h"
+#include "engine/draw/sprite_renderer.h"
+#include "engine/draw/world_text.h"
+#include "engine/fields.h"
+#include "engine/text.h"
+#include "engine/world.h"
+#include "world/ship_route_move.h"
+
+static const Registered<PlayerNameDisplay> registered;
+
+void PlayerNameDisplay::Fields(FieldVisitor& field) {
+  field("nameOffset", nameOffset);
+  field("nameFontSize", nameFontSize);
+  field("nameColor", nameColor);
+  field("idOffset", idOffset);
+  field("idFontSize", idFontSize);
+  field("idColor", idColor);
+  field("seerHpOffset", seerHpOffset);
+  field("seerHpColor", seerHpColor);
+  field("serverName", serverName);
+  field("barOffset", barOffset);
+  field("barWidth", barWidth);
+  field("barHeight", barHeight);
+}
+
+void PlayerNameDisplay::OnCreate() {
+  if (GetWorld().headless) return SetEnabled(false);
+  name = AddLine("PlayerNameContainer", "PlayerNameLabel", nameFontSize, 100);
+  medal = AddMedal("MedalSprite");
+  bpMedal = AddMedal("BpMedalSprite");
+  id = AddLine("PlayerIdContainer", "PlayerIdLabel", idFontSize, 100);
+  seerHp = AddLine("PlayerSeerHpContainer", "PlayerSeerHpLabel", nameFontSize, 102);
+  seerHp.text->SetTint(seerHpColor);
+  seerHp.text->SetEnabled(false);
+}
+
+PlayerNameDisplay::Line PlayerNameDisplay::AddLine(const char* container, const char* label,
+                                                   float size, int order) {
+  Object& around = GetWorld().Create(container, &GetObject());
+  auto& text = GetWorld().Create(label, &around).Add<WorldText>();
+  text.SetFontSize(size);
+  text.SetOutline(0.012f, {0, 0, 0, 0.85f});
+  text.SetOrder(order);
+  return {around, text};
+}
+
+SpriteRenderer& PlayerNameDisplay::AddMedal(const char* called) {
+  auto& picture = GetWorld().Create(called, name.container.Get()).Add<SpriteRenderer>();
+  picture.SetOrder(101);
+  picture.SetEnabled(false);
+  return picture;
+}
+
+void PlayerNameDisplay::OnStart() {
+  ship = GetObject().GetAbove<ShipRouteMove>();
+  health = GetObject().GetAbove<PlayerHealth>();
+  if (!health || Get<PlayerWorldHealthBar>()) return;
+  auto& bar = GetObject().Add<PlayerWorldHealthBar>();
+  bar.barOffset = barOffset;
+  bar.barWidth = barWidth;
+  bar.barHeight = barHeight;
+}
+
+void PlayerNameDisplay::OnUpdate() {
+  if (!ship) return;
+  const auto now =
+      std::tie(ship->playerName, ship->guildTag, ship->playerId, ship->medalIndex,
+               ship->bpMedalSpriteId, ship->bpMedalVisible, ship->earlyPirateBadgeVisible);
+  if (shown != now) {
+    shown = now;
+    ShowIdentity();
+  }
+  ShowHitPoints();
+}
+
+static std::string Colored(const Color& color, std::string_view text) {
+  const Pixel pixel = color;
+  char tag[16];
+  std::snprintf(tag, sizeof tag, "<#%02X%02X%02X%02X>", pixel.r, pixel.g, pixel.b, pixel.a);
+  return Concat(tag, text, "</color>");
+}
+
+static void ShowPicture(SpriteRenderer& medal, const std::string& path) {
+  medal.SetSprite(path.empty() ? Sprite() : Sprites::Load(path));
+  medal.SetEnabled(bool(medal.GetSprite()));
+}
+
+void PlayerNameDisplay::ShowIdentity() {
+  const std::string tag = Nfkc(ship->guildTag), called = Nfkc(ship->playerName);
+  const std::string guild = tag.empty() ? "" : Concat("<color=#FFD700>[", tag, "]</color> ");
+  name.text->SetText(called.empty() ? "" : guild + Colored(nameColor, called));
+  const int number = ship->playerId;
+  id.text->SetText(number > 0 ? Colored(idColor, Concat(serverName, "-", number)) : "");
+
+  const int rank = ship->medalIndex, badge = ship->bpMedalSpriteId;
+  ShowPicture(*medal, rank >= 1 && rank <= 18 ? Concat("medal/", rank) : "");
+  if (ship->earlyPirateBadgeVisible && number >= 1 && number <= 100)
+    ShowPicture(*bpMedal, "specialmedal/1of100players");
+  else
+    ShowPicture(*bpMedal, ship->bpMedalVisible && badge >= 101 && badge <= 161
+                              ? Concat("BattlePointsMedal/", badge)
+                              : "");
+  PlaceMedals();
+}
+
+// Beside the name. Short names leave the medals where they are, long ones push them outwards.
+void PlayerNameDisplay::PlaceMedals() {
+  if (name.text->Text().empty()) return;
+  const Rect text = name.text->TextBounds();
+  const float top = name.text->Ascender(), height = top - name.text->Descender();
+  const float middle = top - height / 2 + height * 0.05f, least = height * 3.5f;
+  auto place = [&](SpriteRenderer& picture, float side, float edge) {
+    if (!picture.GetSprite()) return;
+    const Vec2 size = picture.GetSprite()->Size();
+    const float fit = height * 1.6f / size.y;
+    const float away = std::max(edge * side, least) + height * 0.35f + size.x * fit / 2;
+    picture.GetObject().SetLocalPosition({side * away, middle});
+    picture.GetObject().SetLocalScale({fit, fit, 1});
+  };
+  place(*medal, -1, text.x);
+  place(*bpMedal, 1, text.x + text.width);
+}
+
+std::string PlayerNameDisplay::FormatHp(int value) {
+  if (value < 1000) return std::to_string(value);
+  const bool isMillion = value > 999999;
+  char text[16];
+  std::snprintf(text, sizeof text, "%.1f%c", value / (isMillion ? 1e6 : 1e3),
+                isMillion ? 'M' : 'k');
+  return text;
+}
+
+void PlayerNameDisplay::ShowHitPoints() {
+  if (!health) return;
+  const bool isShown = !ship->IsLocalPlayer() && health->hp > 0 && !health->isDead &&
+                       SeersVisionAbility::ShouldShowHpAt(GetObject().Position());
+  seerHp.text->SetEnabled(isShown);
+  if (!isShown || (shownHp == health->hp && shownMaxHp == health->maxHp)) return;
+  shownHp = health->hp;
+  shownMaxHp = health->maxHp;
+  seerHp.text->SetText(Concat("HP: ", FormatHp(shownHp), " / ", FormatHp(shownMaxHp)));
+}
+
+void PlayerNameDisplay::OnLateUpdate() {
+  const float now = LabelScale();
+  if (now == scale) return;
+  scale = now;
+  const Vec2 units = UnitsOfShip(GetObject());
+  auto place = [&](const Line& line, const Vec3& offset) {
+    const Vec2 at = LabelPlace(offset, scale);
+    line.container->SetLocalPosition({at.x * units.x, at.y * units.y});
+    line.container->SetLocalScale({scale * units.x, scale * units.y, 1});
+  };
+  place(name, nameOffset);
+  place(id, idOffset);
+  place(seerHp, seerHpOffset);
+}

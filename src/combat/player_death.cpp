@@ -1,0 +1,97 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "combat/npc_click_attack.h"
+#include "combat/player_health.h"
+#include "combat/ship_repair_system.h"
+#include "engine/colliders.h"
+#include "engine/world.h"
+#include "net/record.h"
+#include "protocol/notice_messages.h"
+#include "protocol/presence_messages.h"
+#include "quests/quest_manager.h"
+#include "rankings/battle_points_system.h"
+#include "rankings/player_records.h"
+#include "world/map_zone_manager.h"
+#include "world/ship_route_move.h"
+
+static constexpr double sinkingTime = 1.1;
+static constexpr float edgeMargin = 3;
+
+// By player, until the respawn: they outlast a logout.
+static const PerWorld<std::unordered_map<int, PlayerDeathMessage>> deathMessages;
+
+PlayerDeathMessage PlayerHealth::GetRememberedDeathMessage(int playerId) {
+  const auto found = deathMessages->find(playerId);
+  return found == deathMessages->end() ? PlayerDeathMessage{""} : found->second;
+}
+
+void PlayerHealth::ServerDie() {
+  isDead = true;
+  OnHpChanged(true);
+  auto* ship = Get<ShipRouteMove>();
+  if (ship) ship->ForceStopAllMovement();
+  if (auto* attack = Get<NpcClickAttack>()) attack->ClearAllTargets();
+  if (auto* repair = Get<ShipRepairSystem>()) repair->CancelRepairFromServer();
+
+  const auto* map = Get<MapZoneManager>();
+  deathMapId = map ? map->currentMapId.Get() : "1-1";
+  const Vec3 place = GetObject().Position();
+  deathPosX = place.x;
+  deathPosY = place.y;
+
+  const PlayerDeathMessage message{lastAttacker.name, lastAttacker.hpPercent >= 0,
+                                   std::clamp(lastAttacker.hpPercent, 0, 100)};
+  if (ship && ship->playerId > 0) (*deathMessages)[ship->playerId] = message;
+  if (Owner()) Owner()->Send(message);
+  Start(SinkToDeathZone());
+}
+
+Routine PlayerHealth::SinkToDeathZone() {
+  co_await Seconds{sinkingTime};
+  if (!isDead) co_return;
+  if (lastAttacker.player && lastAttacker.player->Player()) CreditKiller(*lastAttacker.player);
+  MoveToRandomPlaceInDeathZone();
+}
+
+void PlayerHealth::CreditKiller(Connection& killer) {
+  const auto tell = [killer = Ref<Connection>(killer),
+                     victim = GetPlayerDisplayName(*Identity())](int battlePoints) {
+    if (killer) killer->Send(PvpKillMessage{victim, battlePoints});
+  };
+  const auto* quests = Get<QuestManager>();
+  const auto* victimShip = Get<ShipIdentity>();
+  const auto* killerShip = killer.Player()->Get<ShipIdentity>();
+  const int victimId = victimShip ? victimShip->playerId : 0;
+  const int killerId = killerShip ? killerShip->playerId : 0;
+  IncrementPlayerKillsAsync(killerId, 1);
+  auto* points = BattlePointsSystem::Instance();
+  if (!points || victimId <= 0 || killerId <= 0) return tell(0);
+  points->TryAwardKillBattlePoints(killer, killerId, victimId, quests ? +quests->playerLevel : 1,
+                                   tell);
+}
+
+void PlayerHealth::MoveToRandomPlaceInDeathZone() {
+  auto* map = Get<MapZoneManager>();
+  if (!map) return;
+  const BoxCollider* sea = MapZoneManager::GetMapBounds(map->deathZoneId);
+  if (!sea) return map->ServerTeleportToRevor();
+  const Bounds bounds = sea->WorldBounds();
+  const auto anywhere = [this](float center, float halfSize) {
+    const float room = std::max(halfSize - edgeMargin, 0.f);
+    return GetWorld().random.Float(center - room, center + room);
+  };
+  map->ServerTeleportToMap(map->deathZoneId, anywhere(bounds.center.x, bounds.halfSize.x),
+                           anywhere(bounds.center.y, bounds.halfSize.y));
+}
+
+void PlayerHealth::ServerRespawn(int newHp) {
+  if (!ServerOnly()) return;
+  if (const auto* ship = Get<ShipIdentity>()) deathMessages->erase(ship->playerId);
+  isDead = false;
+  hp = std::min(newHp, +maxHp);
+  lastRespawnTime = GetWorld().time;
+  OnHpChanged(true);
+  deathMapId.clear();
+  lastAttacker = {};
+}

@@ -1,0 +1,101 @@
+#include "player/inventory_ui.h"
+
+#include <algorithm>
+
+#include "combat/npc_click_attack.h"
+#include "combat/player_health.h"
+#include "engine/world.h"
+#include "persistence/database_manager.h"
+#include "player/player_elite.h"
+#include "player/player_inventory.h"
+#include "world/ship_route_move.h"
+
+static const Registered<InventoryUI> registered;
+
+static constexpr double pauseBetweenChanges = 1.5, longestParking = 1.25;
+static constexpr int nearestParkingPlace = 1, farthestParkingPlace = 4;  // cells away
+
+PlayerInventory* InventoryUI::LoadedInventory() const {
+  return HasItsStoredState(GetObject()) ? Get<PlayerInventory>() : nullptr;
+}
+
+void InventoryUI::MoveToStorage(std::string itemId, int quantity) {
+  auto* inventory = LoadedInventory();
+  if (inventory && inventory->MoveToStorage(itemId, quantity)) ConfirmChange();
+}
+
+void InventoryUI::MoveToActive(std::string itemId, int quantity) {
+  auto* inventory = LoadedInventory();
+  if (inventory && inventory->MoveToActive(itemId, quantity)) ConfirmChange();
+}
+
+void InventoryUI::DeleteOldCannon(std::string itemId) {
+  auto* inventory = LoadedInventory();
+  if (!inventory || PlayerInventory::IsValidCannon(itemId)) return;
+  inventory->RemoveAllFromStorage(itemId);
+  Save();
+}
+
+void InventoryUI::EquipAll() {
+  auto* inventory = LoadedInventory();
+  if (inventory && inventory->MoveAllToActive()) ConfirmChange();
+}
+
+void InventoryUI::EjectAll() {
+  auto* inventory = LoadedInventory();
+  if (!inventory) return;
+  inventory->MoveAllToStorage();
+  ConfirmChange();
+}
+
+void InventoryUI::ChangeElite(double& nextAllowed, Change change, int level) {
+  if (!HasItsStoredState(GetObject()) || NetworkTime() < nextAllowed) return;
+  nextAllowed = NetworkTime() + pauseBetweenChanges;
+  const auto* elite = Get<PlayerElite>();
+  if (elite && (level == 0 || elite->OwnsElite(level))) Start(ChangeAtRest(change, level));
+}
+
+Routine InventoryUI::ChangeAtRest(Change change, int level) {
+  auto* ship = Get<ShipRouteMove>();
+  if (ship && ship->IsMovingForVisual()) {
+    if (ship->ServerTryStartParkingMove(nearestParkingPlace, farthestParkingPlace)) {
+      const double deadline = GetWorld().time + longestParking;
+      while (ship->IsMovingForVisual() && GetWorld().time < deadline) co_await NextFrame{};
+    }
+    if (ship->IsMovingForVisual()) ship->ForceStopAllMovement();
+  }
+  (this->*change)(level);
+}
+
+void InventoryUI::Equip(int level) {
+  const EliteDef* def = EliteDef::Get(level);
+  if (level != 0 && (!def || def->IsDesignOnly())) return;
+  Get<PlayerElite>()->SetEquippedElite(level);
+  if (auto* health = Get<PlayerHealth>()) health->hp = std::max(+health->hp, 1);
+  ConfirmChange();
+}
+
+void InventoryUI::Wear(int level) {
+  Get<PlayerElite>()->SetWornElite(level);
+  ConfirmChange();
+}
+
+void InventoryUI::Select(int level) {
+  const EliteDef* def = EliteDef::Get(level);
+  if (!def) return;
+  if (!def->IsDesignOnly()) Equip(level);
+  Wear(level);
+}
+
+void InventoryUI::ConfirmChange() const {
+  Save();
+  TargetShowEquipmentChangeCharge();
+}
+
+void InventoryUI::Save() const {
+  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+}
+
+void InventoryUI::ShowEquipmentChangeCharge() {
+  if (auto* cannons = Get<NpcClickAttack>()) cannons->StartEquipmentChangeCharge(0.8f);
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <cmath>
+#include <unordered_map>
+
+#include "engine/component.h"
+#include "net/transport.h"
+
+class Connection;
+class ShipRouteMove;
+
+// Lets players leave. A countdown runs first, which ends when the ship moves, fights or is hit; the
+// ship then goes with its player. Who has been sunk leaves at once.
+class ServerLogoutSystem final : public Component {
+ public:
+  // The server sends an idle player away.
+  void StartLogoutForConnection(Connection& client);
+
+  void Fields(FieldVisitor& field) override;
+  void OnStart() override;
+
+ private:
+  struct Leaver {
+    double lastOrder = -INFINITY;  // to begin or to cancel
+    RoutineHandle countdown;
+  };
+
+  void OnRequest(Connection& client);
+  void OnCancel(Connection& client);
+  Routine CountDown(Ref<Connection> client, bool isParking);
+  bool IsFightingSince(const Connection& client, double time) const;
+  void LogOut(Connection& client);
+
+  int logoutTime = 10;
+  float logoutRequestCooldown = 1.5f;
+  bool parkMovingShipBeforeLogout = true;  // a ship under way sails aside before it stops
+  int logoutParkingCells = 1;
+  int logoutParkingSearchRadius = 4;
+  float logoutParkingMaxWait = 1.25f;
+
+  std::unordered_map<ConnectionId, Leaver> leavers;
+  uint64_t lastLogoutFrame = 0;  // one ship leaves in a frame
+};

@@ -1,0 +1,73 @@
+#include "server/server_respawn_system.h"
+
+#include <algorithm>
+
+#include "combat/player_health.h"
+#include "engine/colliders.h"
+#include "engine/world.h"
+#include "net/net_server.h"
+#include "net/record.h"
+#include "persistence/database_manager.h"
+#include "player/elite_def.h"
+#include "player/player_elite.h"
+#include "player/player_inventory.h"
+#include "protocol/presence_messages.h"
+#include "world/map_zone_manager.h"
+#include "world/server_tropical_system.h"
+
+static const Registered<ServerRespawnSystem> registered;
+static constexpr double pauseBetweenRequests = 1;
+
+void ServerRespawnSystem::OnStart() {
+  NetServer& net = NetServer::Current();
+  net.Handle<RespawnRequestMessage>(
+      *this, [this](Connection& client, RespawnRequestMessage&) { OnRequest(client); },
+      RequireAuthenticated);
+  net.connectionClosed.Add(*this, [this](Connection& client) { lastRequests.erase(client.id); });
+}
+
+void ServerRespawnSystem::OnRequest(Connection& client) {
+  NetIdentity* ship = client.Player();
+  const double now = GetWorld().time;
+  const auto last = lastRequests.find(client.id);
+  if (!ship || (last != lastRequests.end() && now - last->second < pauseBetweenRequests)) return;
+  lastRequests[client.id] = now;
+  const auto* health = ship->Get<PlayerHealth>();
+  if (!health || !health->isDead)
+    return client.Send(RespawnResponseMessage{false, "You are not dead!"});
+  ReturnToSea(client, *ship);
+  client.Send(RespawnResponseMessage{true, "Respawn successful!"});
+}
+
+// Premium players come back less damaged, the more so with an elite ship.
+static int MostHitPoints(const NetIdentity& ship) {
+  if (!ship.Get<PlayerInventory>()->IsPremium()) return 1000;
+  const int elite = ship.Get<PlayerElite>()->equippedElite;
+  if (elite <= 0 || elite == EliteDef::NewPlayerLevel) return 2000;
+  return elite == EliteDef::RatPackLevel ? 3000 : 10'000;
+}
+
+static Vec2 RandomPlaceOn(const std::string& mapId) {
+  static constexpr float margin = 3;
+  const BoxCollider* sea = MapZoneManager::GetMapBounds(mapId);
+  if (!sea) return {};
+  const Vec3 low = sea->WorldBounds().Min(), high = sea->WorldBounds().Max();
+  Random& random = World::Current().random;
+  return {random.Float(low.x + margin, high.x - margin),
+          random.Float(low.y + margin, high.y - margin)};
+}
+
+void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
+  auto& health = *ship.Get<PlayerHealth>();
+  std::string mapId = health.deathMapId.empty() ? "1-1" : health.deathMapId;
+  std::optional<ServerTropicalSystem::PreviousPlace> beforeEvent;
+  if (auto* event = ServerTropicalSystem::Instance(); event && mapId == "TropicalMap") {
+    beforeEvent = event->TryGetPreviousMapForRespawn(client.id);
+    mapId = beforeEvent ? beforeEvent->mapId : "1-1";
+    event->OnPlayerRespawnedOutOfTropical(client.id);
+  }
+  health.ServerRespawn(std::max(std::min(health.maxHp.Get(), MostHitPoints(ship)), 1));
+  const Vec2 place = beforeEvent ? beforeEvent->position.XY() : RandomPlaceOn(mapId);
+  ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
+  GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
+}

@@ -1,0 +1,78 @@
+#include "client/shell/translations.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "engine/log.h"
+#include "engine/resources.h"
+
+namespace {
+
+class TranslationsTest : public testing::Test {
+ protected:
+  TranslationsTest() {
+    SetAssetsFolder(folder);
+    Write("de",
+          "# Kommentar\tnichts\r\n"
+          "Shop\tLaden\r\n"
+          "Shop\tKaufhaus\n"
+          "\tohne Text\n"
+          "ohne Tab\n"
+          "Gold\tGold\n"
+          "  Two   words \tzwei\\nZeilen\n"
+          "You have sunk\tVersenkt:\n"
+          "for\tfür\n"
+          "Pirates\tPiraten\n");
+    Write("it", "Shop\tNegozio\ngold\tGold\n");
+  }
+  ~TranslationsTest() override {
+    SetAssetsFolder({});
+    std::filesystem::remove_all(folder);
+  }
+  void Write(const std::string& language, const char* text) {
+    std::filesystem::create_directories(folder / "resources/Localization");
+    std::ofstream(folder / "resources/Localization" / (language + ".txt")) << text;
+  }
+
+  const std::filesystem::path folder =
+      std::filesystem::temp_directory_path() / "tidewake-translations";
+};
+
+TEST_F(TranslationsTest, FollowsTheLanguageFiles) {
+  const struct {
+    const char *language, *text, *expected;
+  } cases[] = {
+      {"de", "Shop", "Laden"},
+      {"de", " Two\nwords ", "zwei\nZeilen"},
+      {"de", "You have sunk  Fortuna for  5 gold", "Versenkt:  Fortuna für  5 gold"},
+      {"de", "Unknown   text", "Unknown   text"},
+      {"de", "Negozio", "Laden"},  // what stands there in another language
+      {"it", "Laden", "Negozio"},
+      {"en", "Laden", "Shop"},
+      {"en", "Gold", "Gold"},  // an English text, although Italian writes another one like this
+      {"en", "Dyqan", "Shop"},
+      {"en", "  Two \n words ", "Two words"},
+  };
+  Translations translations;
+  for (auto& [language, text, expected] : cases) {
+    translations.Load(language);
+    EXPECT_EQ(translations.Translate(text), expected) << language;
+    EXPECT_EQ(translations.Translate(text), expected) << language << ", asked again";
+  }
+  translations.Load("de");
+  EXPECT_EQ(translations.TranslateLines("Shop\nPirates"), "Laden\nPiraten");
+}
+
+TEST_F(TranslationsTest, UnknownLanguagesAreEnglish) {
+  EXPECT_EQ(Translations::NormalizeLanguageCode(" DE "), "de");
+  EXPECT_EQ(Translations::NormalizeLanguageCode("sq"), "en");
+  LogCapture log;
+  Translations translations;
+  translations.Load("es");  // whose file is missing
+  EXPECT_TRUE(log.Contains("Missing language file: Resources/Localization/es.txt"));
+  EXPECT_EQ(translations.Translate("Shop"), "Shop");
+}
+
+}  // namespace
