@@ -1,6 +1,4 @@
-"""Paints the seas, the glints that drift over them and the fog.
-
-`python3 tools/art/seas.py [name ...]`
+"""Paints the seas, the glints that drift over them and the fog: `python3 tools/art/seas.py [name ...]`.
 
 Everything here is made of noise that repeats at its edges, so every picture can be tiled.
 """
@@ -12,8 +10,7 @@ from PIL import Image
 
 import prints
 
-# Deep, middle and shallow water (sRGB), and how rough the sea is: friendly in the first region,
-# grim in the last.
+# Deep, middle and shallow water (sRGB), and how rough the sea is: friendly in the first region, grim in the last.
 SEAS = {
     "sea_1": ((14, 92, 128), (28, 133, 160), (78, 186, 190), 0.25),
     "sea_2": ((14, 78, 132), (28, 112, 165), (72, 165, 200), 0.30),
@@ -31,12 +28,11 @@ SEAS = {
 
 
 def noise(size, seed, coarse, fine, slope=1.6, flat=2.0):
-    """Repeating noise around 0, made of waves with `coarse` to `fine` periods per picture, `flat`
-    times wider than high."""
+    """Repeating noise around 0, made of waves with `coarse` to `fine` periods per picture, `flat` times wider than high."""
     dice = np.random.default_rng(seed)
     y, x = np.meshgrid(np.fft.fftfreq(size) * size, np.fft.rfftfreq(size) * size, indexing="ij")
     pitch = np.hypot(x * flat, y) / np.sqrt(flat)
-    strength = np.where((pitch >= coarse) & (pitch <= fine), np.maximum(pitch, 1)**-slope, 0)
+    strength = np.where((pitch >= coarse) & (pitch <= fine), np.maximum(pitch, 1) ** -slope, 0)
     waves = np.fft.irfft2(strength * np.exp(2j * np.pi * dice.random(strength.shape)), (size, size))
     return waves / waves.std()
 
@@ -44,8 +40,7 @@ def noise(size, seed, coarse, fine, slope=1.6, flat=2.0):
 def blend(*stops):
     """Colours between (position, colour) stops for every value of an array."""
     places, colours = zip(*stops)
-    return lambda values: np.stack(
-        [np.interp(values, places, channel) for channel in zip(*colours)], axis=-1)
+    return lambda values: np.stack([np.interp(values, places, channel) for channel in zip(*colours)], axis=-1)
 
 
 def sea(deep, middle, shallow, rough, seed, size=1024):
@@ -83,8 +78,8 @@ def waves(size=1024):
     facing = np.roll(ripple, 2, 0) - ripple + 0.35 * (np.roll(ripple, 2, 1) - ripple)
     facing /= facing.std()
     presence = np.clip(noise(size, 21, 1.5, 14, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
-    alpha = np.clip(facing - 1.2, 0, 1.2) * presence * 62 + np.clip(facing - 2.5, 0,
-                                                                    1) * presence * 30
+    glint, crest = np.clip(facing - 1.2, 0, 1.2), np.clip(facing - 2.5, 0, 1)
+    alpha = presence * (62 * glint + 30 * crest)
     return Image.fromarray(
         np.dstack([np.full((size, size, 3), (226, 248, 250)),
                    np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
@@ -92,8 +87,7 @@ def waves(size=1024):
 
 def fog(size=256):
     cloud = np.clip(noise(size, 30, 1, 40, 1.9, 1.5) * 0.21 + 0.5, 0, 1)
-    return Image.fromarray(
-        np.dstack([np.full((size, size, 3), 255), cloud * 255]).astype(np.uint8), "RGBA")
+    return Image.fromarray(np.dstack([np.full((size, size, 3), 255), cloud * 255]).astype(np.uint8), "RGBA")
 
 
 if __name__ == "__main__":
