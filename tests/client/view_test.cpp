@@ -292,9 +292,9 @@ TEST_F(ViewTest, EliteShipsLendTheirPictures) {
   auto& visual = *object.Get<ShipVisualAnim8Dir_FromDelta>();
   auto shown = [&] { return object.Get<SpriteRenderer>()->GetSprite()->path; };
   const std::string own = shown();
-  visual.ApplyEliteSprites("EliteSpriteSets/elite_1");
+  visual.ApplyEliteSprites(EliteSpriteSet::Load("EliteSpriteSets/elite_1"));
   EXPECT_EQ(shown(), "EliteSpriteSets/elite_1");
-  visual.ApplyEliteSprites("EliteSpriteSets/none");
+  visual.ApplyEliteSprites(EliteSpriteSet::Load("EliteSpriteSets/none"));
   EXPECT_EQ(shown(), own);
 }
 
