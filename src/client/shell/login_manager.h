@@ -58,6 +58,7 @@ class LoginManager : public Component {
   void ShowLoginUI();
   void SetAuthButtonsInteractable(bool interactable);
   bool TryConsumeAuthAttempt();
+  Routine CountCooldownDown();
   void Begin(Attempt next);
   void SendRequest();
   void EndAttempt();
@@ -65,7 +66,7 @@ class LoginManager : public Component {
   void OnNonceResponse(const std::string& nonce);
   void OnLoginResponse(bool isAccepted, const std::string& text);
   void OnRegisterResponse(bool isAccepted, const std::string& text);
-  void OnDisconnected();
+  void OnDisconnected(const std::string& reason);
 
   void OnLoadingProgress(float progress, const std::string& status);
   Routine EnterWhenLoaded();
@@ -97,6 +98,7 @@ class LoginManager : public Component {
   Attempt attempt, lastLogin;
   RoutineHandle nonceTimeout;  // runs while the server owes a nonce
   double nextAuthAttemptAllowedAt = 0;
+  RoutineHandle cooldownNotice;
 
   bool isLoggedIn = false, isGameplayReady = false, hasEnteredWorld = false;
   bool isShipHidden = false;
