@@ -169,22 +169,26 @@ TEST_F(ServerLoginTest, ShipOfALostConnectionStaysAndComesBackAsItWas) {
   CreateAccount("bob");
   TestPlayer& again = Connect();
   SendLogin(again, "bob");
+  int granted = 7;
   WaitUntil([&] {
-    if (again.IsAt("Loading data...")) database.AddPlayerRewardAsync(playerId, 1, 0, 0);
+    if (again.IsAt("Loading data...")) {
+      database.AddPlayerRewardAsync(playerId, 1, 0, 0);
+      ++granted;
+    }
     return again.readyCount > 0;
   });
+  EXPECT_GT(granted, 7);
   EXPECT_TRUE(again.WasTold("Login successful!"));
   EXPECT_EQ(server->FindAll<ShipRouteMove>().size(), 1);
   EXPECT_EQ(again.Ship()->Get<PlayerHealth>()->hp, hp);
   EXPECT_EQ(again.Ship()->GetObject().Position(), place);
   EXPECT_EQ(again.Ship()->Get<MapZoneManager>()->currentMapId, "1-2");
-  const int paid = ServerShip("bob")->Get<PlayerCurrency>()->gold;
-  EXPECT_GT(paid, gold + 7);
+  EXPECT_EQ(ServerShip("bob")->Get<PlayerCurrency>()->gold, gold + granted);
 
   PullThePlug(again);
   StepFor(91);
   EXPECT_FALSE(ServerShip("bob"));
-  WaitUntil([&] { return Stored<int>("gold", "bob") == paid; });
+  WaitUntil([&] { return Stored<int>("gold", "bob") == gold + granted; });
 }
 
 TEST_F(ServerLoginTest, ServerStopsWhilePlayersLoad) {
