@@ -37,8 +37,8 @@ def sky():
     light = seas.blend((0, (0.95, 0.46, 0.26)), (5, (0.80, 0.42, 0.33)), (13, (0.42, 0.34, 0.42)),
                        (28, (0.17, 0.25, 0.42)), (90, (0.05, 0.11, 0.26)))(up)
     light += np.exp(-angle / 14)[..., None] * np.array((1.0, 0.44, 0.12)) * 0.9
-    light += np.exp(-(angle / 3.2)**2)[..., None] * np.array(
-        (2.6, 1.5, 0.55)) + (angle < 0.95)[..., None] * np.array((14, 9.5, 4.5))
+    light += np.exp(-(angle / 3.2)**2)[..., None] * np.array((2.6, 1.5, 0.55)) + np.clip(
+        (1.35 - angle) / 0.7, 0, 1)[..., None]**2 * np.array((14, 9.5, 4.5))
     cloud = seas.noise(wide, 77, 3, 220, 1.45, 5)[:high]
     cover = np.clip(cloud * 0.55 - 0.28, 0, 0.9) * np.clip((up - 2) / 6, 0, 1) * np.clip(
         (60 - up) / 30, 0, 1)
