@@ -1,7 +1,9 @@
-// A server with ships on the move, and the clients that watch them over the loopback:
-//   load [--clients 500] [--seconds 20] [--ships 1000]
-// The server has a process of its own. Each client owns a ship, sees about 20 others within its
-// range and sets a new course every second.
+// The whole game under load: a server with its database, and load-test clients that log in all at
+// once, sail and fire:
+//   load [--clients 500] [--seconds 20]
+// The server has a process of its own. Without GAME_DB_CONNECTION it gets a database for the
+// occasion. Players meet at the place where everybody starts, and leave for seas on which each of
+// them sees about 20 others.
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -11,99 +13,90 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
 #include <memory>
+#include <set>
 #include <thread>
 
 #include "engine/clock.h"
+#include "engine/colliders.h"
 #include "engine/frame_pacer.h"
+#include "engine/log.h"
 #include "engine/process.h"
 #include "engine/resources.h"
 #include "engine/world.h"
-#include "net/net_call.h"
 #include "net/net_client.h"
 #include "net/net_server.h"
-#include "net/network_manager.h"
-#include "server/match_distance_interest_management.h"
+#include "net/record.h"
+#include "protocol/login_messages.h"
+#include "server/login_spawn_visibility_gate.h"
+#include "server/server_manager.h"
+#include "server/server_performance.h"
+#include "world/map_zone_manager.h"
+#include "world/ship_route_move.h"
 
 namespace {
-constexpr float seaPerShip = 22;  // square units
-
-struct BenchShip : NetComponent {
-  Synced<Vec3> place{this};
-  Synced<Vec2> heading{this, {1, 0}};
-  Synced<int> hp{this, 100};
-  Command<Vec2> CmdSetCourse{this, &BenchShip::ServerSetCourse};
-
-  void OnUpdate() override {
-    if (!IsServerActive()) return;
-    const Vec3 next =
-        GetObject().LocalPosition() + Vec3(heading.Get() * float(4 * GetWorld().deltaTime));
-    GetObject().SetLocalPosition(next);
-    place = next;
-    if (std::max(std::abs(next.x), std::abs(next.y)) > seaRadius)
-      heading = Vec2(next.x, next.y) * (-1 / next.Length());
-    if (Distance(next.XY(), reported) < 1) return;
-    reported = next.XY();
-    interest->NotifyIdentityMoved(*Identity());
-  }
-  void ServerSetCourse(const Vec2& course) { heading = course; }
-
-  float seaRadius = 0;
-  Vec2 reported;
-  MatchDistanceInterestManagement* interest = nullptr;
-};
-const Registered<BenchShip> ship;
-
-struct Fleet : NetworkManager {
-  float seaRadius = 0;
-  MatchDistanceInterestManagement* interest = nullptr;
-
-  Object& Launch() {
-    Random& random = GetWorld().random;
-    const Vec3 place(random.Float(-seaRadius, seaRadius), random.Float(-seaRadius, seaRadius));
-    Object& object = GetWorld().Instantiate(*GetWorld().Template("ship"), place);
-    auto& ship = *object.Get<BenchShip>();
-    ship.seaRadius = seaRadius;
-    ship.interest = interest;
-    ship.Identity()->SetGroup({{1}});
-    return object;
-  }
-  void OnPlayerRequest(Connection& connection) override {
-    NetServer::Current().AddPlayer(connection, Launch());
-  }
-};
+constexpr int playersPerSea = 165;
+constexpr const char* seas[] = {"1-1", "1-2", "2-1", "2-2", "3-1", "3-2", "4-1", "4-2"};
 
 // What the two processes tell each other.
 struct Shared {
-  std::atomic<int> port, ready;
+  std::atomic<int> port, inWorld;
   std::atomic<bool> isMeasuring, isOver;
-  double busyMedian, busy99, processor, framesPerSecond, frame, memory;
+  int mostLogins;
+  double leastFps, busyMedian, busy99, processor, framesPerSecond, frame;
+  double memoryBefore, memory;
 };
 
-double ProcessorSeconds() {
+double ProcessorSeconds(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
   timespec now;
-  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
+  clock_gettime(clock, &now);
   return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
 }
 
-void RunServer(Shared& shared, int clients, int ships, double seconds) {
-  World world;
-  WorldScope scope(world);
-  auto& fleet = world.Create("Fleet").Add<Fleet>();
-  fleet.seaRadius = std::sqrt(float(ships) * seaPerShip) / 2;
-  fleet.interest = &fleet.GetObject().Add<MatchDistanceInterestManagement>();
-  fleet.interest->rebuildInterval = 0.6f;
-  fleet.interest->periodicRebuildBudgetPerFrame = 80;
-  NetServer& server = NetServer::Current();
-  server.SetInterest(fleet.interest);
-  server.maxConnections = clients;
-  server.keyFile = AssetsFolder() + "/server.key";
-  server.Start("127.0.0.1", 0);
-  for (int i = clients; i < ships; ++i) server.Spawn(fleet.Launch());
-  shared.port = server.Port();
+double MemoryInUse() { return double(ReadProcessFigures().workingSet) / (1 << 20); }
 
+struct Problems : LogCapture {
+  ~Problems() {
+    for (const Line& line : Lines())
+      if (line.kind != LogKind::Plain) std::fprintf(stderr, "%s\n", line.text.c_str());
+  }
+};
+
+// Sends everybody who has come into the world to a place of his own.
+class Departures {
+ public:
+  explicit Departures(int players) : seaCount(players / playersPerSea + 1) {}
+
+  void Watch(World& world) {
+    world.ForEach<ShipRouteMove>([&](ShipRouteMove& ship) {
+      const auto* gate = ship.Get<LoginSpawnVisibilityGate>();
+      if (!gate || gate->hiddenFromOtherPlayers || !departed.insert(ship.playerId).second) return;
+      const std::string sea = seas[departed.size() % size_t(seaCount) % std::size(seas)];
+      const auto* bounds = world.FindAny("SeaBounds " + sea)->Get<BoxCollider>();
+      const Vec3 place = world.random.InBox(bounds->WorldBounds());
+      ship.Get<MapZoneManager>()->ServerTeleportToMap(sea, place.x, place.y);
+    });
+  }
+
+ private:
+  const int seaCount;
+  std::set<int> departed;
+};
+
+void RunServer(Shared& shared, int clients, double seconds) {
+  Problems problems;
+  World world({.arguments = {"-headless", "-port", "0"}});
+  WorldScope scope(world);
+  world.LoadScenes({"world", "server"});
   FramePacer pacer;
+  while (!ServerManager::Instance() || !ServerManager::Instance()->IsReady())
+    world.Step(pacer.WaitForFrame(60));
+  for (int i = 0; i < 120; ++i) world.Step(pacer.WaitForFrame(60));
+  shared.memoryBefore = MemoryInUse();
+  shared.leastFps = 60;
+  shared.port = NetServer::Current().Port();
+
+  Departures departures(clients);
   std::vector<double> busy;
   busy.reserve(size_t(seconds * 130));
   double frames = 0, processorBefore = 0;
@@ -111,13 +104,18 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
     const double passed = pacer.WaitForFrame(60);
     Stopwatch watch;
     world.Step(passed);
-    if (shared.isMeasuring) {
-      if (busy.empty())
-        processorBefore = ProcessorSeconds();
-      else
-        frames += passed;
-      busy.push_back(watch.Milliseconds());
+    if (!shared.isMeasuring) {
+      shared.mostLogins =
+          std::max(shared.mostLogins, int(ServerManager::Instance()->LoginsUnderWay()));
+      shared.leastFps = std::min(shared.leastFps, double(ServerPerformance::SmoothedServerFps()));
+      departures.Watch(world);
+      continue;
     }
+    if (busy.empty())
+      processorBefore = ProcessorSeconds();
+    else
+      frames += passed;
+    busy.push_back(watch.Milliseconds());
   }
   const double count = double(busy.size() - 1);
   shared.processor = (ProcessorSeconds() - processorBefore) * 1000 / count;
@@ -126,38 +124,28 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
   std::sort(busy.begin(), busy.end());
   shared.busyMedian = busy[busy.size() / 2];
   shared.busy99 = busy[busy.size() * 99 / 100];
-  shared.memory = double(ReadProcessFigures().workingSet) / (1 << 20);
+  shared.memory = MemoryInUse();
   shared.isOver = true;
 }
 
 struct Client {
   World world;
-  size_t seen = 0;
-  uint64_t bytes = 0;
 
-  explicit Client(int port) {
+  Client(Shared& shared, int number)
+      : world({.arguments = {"-botIndex", std::to_string(number), "-port",
+                             std::to_string(shared.port)}}) {
     WorldScope scope(world);
-    NetClient& net = NetClient::Current();
-    net.connected.Add(world.Create("Network").Add<NetworkManager>(),
-                      [&net] { net.AskForPlayer(); });
-    net.Connect("127.0.0.1", uint16_t(port));
-  }
-  void Step(double seconds) {
-    world.Step(seconds);
-    if (world.frame % 30 != 0) return;
-    WorldScope scope(world);
-    const float angle = world.random.Float(0, 6.28f);
-    if (NetIdentity* own = LocalPlayer())
-      own->Get<BenchShip>()->CmdSetCourse({std::cos(angle), std::sin(angle)});
+    world.LoadScenes({"world"});
+    NetClient::Current().Handle<LoadingProgressMessage>([&shared](auto& message) {
+      if (message.status == "Ready!") ++shared.inWorld;
+    });
   }
 };
 
 // Steps its share of the clients 30 times a second.
-void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
-                std::atomic<size_t>& seen) {
-  std::vector<std::unique_ptr<Client>> clients;
+void RunClients(Shared& shared, std::vector<std::unique_ptr<Client>> clients,
+                std::atomic<uint64_t>& bytes, std::atomic<size_t>& seen) {
   FramePacer pacer;
-  size_t ready = 0;
   uint64_t before = 0;
   auto received = [&] {
     uint64_t sum = 0;
@@ -169,14 +157,7 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
   };
   while (!shared.isOver) {
     const double passed = pacer.WaitForFrame(30);
-    for (int i = 0; i < 5 && int(clients.size()) < count; ++i)
-      clients.push_back(std::make_unique<Client>(shared.port));
-    for (auto& client : clients) client->Step(passed);
-    while (ready < clients.size()) {
-      WorldScope scope(clients[ready]->world);
-      if (!IsClientReady()) break;
-      ++ready, ++shared.ready;
-    }
+    for (auto& client : clients) client->world.Step(passed);
     if (!shared.isMeasuring || before) continue;
     before = received();
     for (auto& client : clients) {
@@ -189,46 +170,58 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
 }  // namespace
 
 int main(int argc, char** argv) {
-  int clients = 500, ships = 1000;
+  if (!std::getenv("GAME_DB_CONNECTION")) {
+    const std::string tool = AssetsFolder() + "/../tools/with_database";
+    std::vector<char*> arguments{const_cast<char*>("with_database"),
+                                 const_cast<char*>("--temporary")};
+    arguments.insert(arguments.end(), argv, argv + argc + 1);
+    execv(tool.c_str(), arguments.data());
+  }
+  int clients = 500;
   double seconds = 20;
   for (int i = 1; i + 1 < argc; i += 2) {
     if (!std::strcmp(argv[i], "--clients")) clients = std::atoi(argv[i + 1]);
-    if (!std::strcmp(argv[i], "--ships")) ships = std::atoi(argv[i + 1]);
     if (!std::strcmp(argv[i], "--seconds")) seconds = std::atof(argv[i + 1]);
   }
   char folder[] = "/tmp/load_bench_XXXXXX";
-  SetAssetsFolder(mkdtemp(folder));
-  std::filesystem::create_directory(AssetsFolder() + "/templates");
-  std::ofstream(AssetsFolder() + "/templates/ship.json")
-      << R"({"components": [{"type": "NetIdentity"}, {"type": "BenchShip"}]})";
+  setenv("XDG_DATA_HOME", mkdtemp(folder), true);
 
   auto& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,
                             MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Shared{};
   const pid_t server = fork();
   if (server == 0) {
-    RunServer(shared, clients, ships, seconds);
+    RunServer(shared, clients, seconds);
     _exit(0);
   }
   while (!shared.port) usleep(1000);
+
+  Problems problems;
+  constexpr size_t threadCount = 3;
+  std::vector<std::unique_ptr<Client>> shares[threadCount];
+  for (int i = 0; i < clients; ++i)
+    shares[size_t(i) % threadCount].push_back(std::make_unique<Client>(shared, i + 1));
+  const Stopwatch login;
   std::atomic<uint64_t> bytes = 0;
   std::atomic<size_t> seen = 0;
   std::vector<std::thread> threads;
-  const int threadCount = 3;
-  for (int i = 0; i < threadCount; ++i)
-    threads.emplace_back(
-        [&, count = (clients + i) / threadCount] { RunClients(shared, count, bytes, seen); });
-  for (int i = 0; i < 60 && shared.ready < clients; ++i) sleep(1);
-  sleep(2);
+  for (auto& share : shares)
+    threads.emplace_back([&] { RunClients(shared, std::move(share), bytes, seen); });
+  while (shared.inWorld < clients && login.Seconds() < 60 + clients) usleep(10'000);
+  const double loginSeconds = login.Seconds();
+  const int inWorld = shared.inWorld;
+  sleep(3);
   shared.isMeasuring = true;
   for (auto& thread : threads) thread.join();
   waitpid(server, nullptr, 0);
   std::filesystem::remove_all(folder);
   const double each = std::max(1, clients);
   std::printf(
-      "clients=%d ready=%d ships_seen=%.1f busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f "
-      "fps=%.2f frame_ms_mean=%.3f client_bytes_s=%.0f memory_mb=%.1f\n",
-      clients, shared.ready.load(), double(seen) / each, shared.busyMedian, shared.busy99,
-      shared.processor, shared.framesPerSecond, shared.frame, double(bytes) / each / seconds,
-      shared.memory);
-  return shared.ready == clients ? 0 : 1;
+      "clients=%d in_world=%d login_s=%.1f logins_most=%d login_fps_least=%.1f ships_seen=%.1f "
+      "busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f frame_ms_mean=%.3f "
+      "client_bytes_s=%.0f memory_mb=%.1f player_kb=%.0f\n",
+      clients, inWorld, loginSeconds, shared.mostLogins, shared.leastFps, double(seen) / each,
+      shared.busyMedian, shared.busy99, shared.processor, shared.framesPerSecond, shared.frame,
+      double(bytes) / each / seconds, shared.memory,
+      (shared.memory - shared.memoryBefore) * 1024 / each);
+  return inWorld == clients ? 0 : 1;
 }
