@@ -4,6 +4,7 @@
 // The server has a process of its own. Without GAME_DB_CONNECTION it gets a database for the
 // occasion. Players meet at the place where everybody starts, and leave for seas on which each of
 // them sees about 20 others.
+#include <malloc.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -43,8 +44,8 @@ struct Shared {
   std::atomic<int> port, inWorld;
   std::atomic<bool> isMeasuring, isOver;
   int mostLogins;
-  double leastFps, busyMedian, busy99, processor, framesPerSecond, frame;
-  double memoryBefore, memory;
+  double leastFps, busyMedian, busy99, work99, processor, framesPerSecond, frame;
+  double heapBefore, heap, memory;
 };
 
 double ProcessorSeconds(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
@@ -53,6 +54,16 @@ double ProcessorSeconds(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
   return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
 }
 
+double At(std::vector<double>& values, double share) {
+  const auto place = values.begin() + std::ptrdiff_t(double(values.size()) * share);
+  std::nth_element(values.begin(), place, values.end());
+  return *place;
+}
+
+double HeapInUse() {  // MB
+  const auto heap = mallinfo2();
+  return double(heap.uordblks + heap.hblkhd) / (1 << 20);
+}
 double MemoryInUse() { return double(ReadProcessFigures().workingSet) / (1 << 20); }
 
 struct Problems : LogCapture {
@@ -92,16 +103,17 @@ void RunServer(Shared& shared, int clients, double seconds) {
   while (!ServerManager::Instance() || !ServerManager::Instance()->IsReady())
     world.Step(pacer.WaitForFrame(60));
   for (int i = 0; i < 120; ++i) world.Step(pacer.WaitForFrame(60));
-  shared.memoryBefore = MemoryInUse();
+  shared.heapBefore = HeapInUse();
   shared.leastFps = 60;
   shared.port = NetServer::Current().Port();
 
   Departures departures(clients);
-  std::vector<double> busy;
+  std::vector<double> busy, work;  // work: without the time that others had the processor
   busy.reserve(size_t(seconds * 130));
   double frames = 0, processorBefore = 0;
   while (frames < seconds) {
     const double passed = pacer.WaitForFrame(60);
+    const double workBefore = ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID);
     Stopwatch watch;
     world.Step(passed);
     if (!shared.isMeasuring) {
@@ -116,14 +128,16 @@ void RunServer(Shared& shared, int clients, double seconds) {
     else
       frames += passed;
     busy.push_back(watch.Milliseconds());
+    work.push_back((ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID) - workBefore) * 1000);
   }
   const double count = double(busy.size() - 1);
   shared.processor = (ProcessorSeconds() - processorBefore) * 1000 / count;
   shared.framesPerSecond = count / frames;
   shared.frame = frames * 1000 / count;
-  std::sort(busy.begin(), busy.end());
-  shared.busyMedian = busy[busy.size() / 2];
-  shared.busy99 = busy[busy.size() * 99 / 100];
+  shared.busyMedian = At(busy, 0.5);
+  shared.busy99 = At(busy, 0.99);
+  shared.work99 = At(work, 0.99);
+  shared.heap = HeapInUse();
   shared.memory = MemoryInUse();
   shared.isOver = true;
 }
@@ -217,11 +231,12 @@ int main(int argc, char** argv) {
   const double each = std::max(1, clients);
   std::printf(
       "clients=%d in_world=%d login_s=%.1f logins_most=%d login_fps_least=%.1f ships_seen=%.1f "
-      "busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f frame_ms_mean=%.3f "
+      "busy_ms_p50=%.3f busy_ms_p99=%.3f work_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f "
+      "frame_ms_mean=%.3f "
       "client_bytes_s=%.0f memory_mb=%.1f player_kb=%.0f\n",
       clients, inWorld, loginSeconds, shared.mostLogins, shared.leastFps, double(seen) / each,
-      shared.busyMedian, shared.busy99, shared.processor, shared.framesPerSecond, shared.frame,
-      double(bytes) / each / seconds, shared.memory,
-      (shared.memory - shared.memoryBefore) * 1024 / each);
+      shared.busyMedian, shared.busy99, shared.work99, shared.processor, shared.framesPerSecond,
+      shared.frame, double(bytes) / each / seconds, shared.memory,
+      (shared.heap - shared.heapBefore) * 1024 / each);
   return inWorld == clients ? 0 : 1;
 }

@@ -67,8 +67,8 @@ Routine HeadlessLoadBotClient::Join() {
 
   manager->serverAddress = settings.serverAddress;
   manager->port = settings.port;
-  Log("[LoadBotClient] transportMode=", settings.transportMode, " selected=ENet port=",
-      settings.port);
+  Log("[LoadBotClient] transportMode=", settings.transportMode,
+      " selected=ENet port=", settings.port);
   Log("[LoadBotClient] Transport=ENet target=", settings.serverAddress, ':', settings.port);
   if (!client.IsActive()) manager->Connect();
   end = world.time + connectTimeout;
@@ -89,8 +89,7 @@ void HeadlessLoadBotClient::AskForNonce() {
 
 void HeadlessLoadBotClient::OnNonce(const std::string& nonce) {
   lastNonce = GetWorld().time;
-  NetClient::Current().Send(
-      LoginManager::AnswerNonce(nonce, settings.username, settings.password));
+  NetClient::Current().Send(LoginManager::AnswerNonce(nonce, settings.username, settings.password));
 }
 
 void HeadlessLoadBotClient::OnLoginResponse(const LoginResponseMessage& answer) {
@@ -135,8 +134,7 @@ PlayerHealth* HeadlessLoadBotClient::GetAttackTarget(const NetIdentity& ship) {
   const auto distanceTo = [from = ship.GetObject().Position()](const PlayerHealth& other) {
     return (other.GetObject().Position() - from).Length();
   };
-  if (target && !target->isDead && distanceTo(*target) <= settings.attackRange)
-    return target.Get();
+  if (target && !target->isDead && distanceTo(*target) <= settings.attackRange) return target.Get();
   const double now = GetWorld().time;
   if (now < nextTargetSearch) return nullptr;
   nextTargetSearch = now + std::max(settings.targetSearchInterval, 0.2f);

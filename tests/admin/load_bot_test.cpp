@@ -12,13 +12,16 @@ TEST(LoadBotSettings, ComeFromTheCommandLine) {
     settings.ReadArguments();
     return settings;
   };
-  for (auto [index, name] : {std::pair{"0", "lb_0001"}, {"-3", "lb_0001"}, {"x", "lb_0001"},
-                             {"42", "lb_0042"}, {"12345", "lb_12345"}})
+  for (auto [index, name] : {std::pair{"0", "lb_0001"},
+                             {"-3", "lb_0001"},
+                             {"x", "lb_0001"},
+                             {"42", "lb_0042"},
+                             {"12345", "lb_12345"}})
     EXPECT_EQ(read({"-BOTINDEX", index}).username, name);
   EXPECT_EQ(read({"-username", "alice", "-userPrefix", "zz_"}).username, "alice");
   EXPECT_EQ(read({"-userPrefix", "zz_"}).username, "zz_0001");
-  for (auto [text, interval] : {std::pair{"0.01", 0.08f}, {"5", 2.0f}, {"0.5", 0.5f},
-                                {"0,5", 0.22f}})
+  for (auto [text, interval] :
+       {std::pair{"0.01", 0.08f}, {"5", 2.0f}, {"0.5", 0.5f}, {"0,5", 0.22f}})
     EXPECT_EQ(read({"-moveInterval", text}).moveInterval, interval);
   for (auto [text, rate] : {std::pair{"120", 30}, {"1", 5}, {"abc", 30}})
     EXPECT_EQ(read({"-targetFps", text}).framesPerSecond, rate);
@@ -50,9 +53,9 @@ TEST_F(LoadBot, FiftyAtOnceWaitTheirTurn) {
   for (size_t i = 0; i < count; ++i) {
     const std::string name = Concat("bot", i);
     CreateAccount(name);
-    players.emplace_back(network, std::vector<std::string>{"-loadbot", "-username", name,
-                                                           "-password", "secret", "-autoRegister",
-                                                           "0"});
+    players.emplace_back(
+        network, std::vector<std::string>{"-loadbot", "-username", name, "-password", "secret",
+                                          "-autoRegister", "0"});
   }
   std::vector<double> starts;
   std::vector<bool> hasStarted(count);
@@ -76,7 +79,8 @@ TEST_F(LoadBot, FiftyAtOnceWaitTheirTurn) {
 
 TEST_F(LoadBot, TriesAgainWhenItIsRefused) {
   const std::string bans = DatabaseSettings(connectionString).database + ".bans";
-  RunOnServer("INSERT INTO " + bans + " (username, reason, banned_at, expires_at, banned_by) "
+  RunOnServer("INSERT INTO " + bans +
+              " (username, reason, banned_at, expires_at, banned_by) "
               "VALUES ('lb_0001', 'test', NOW(), '2099-12-31 18:30:00', 'admin')");
   TestPlayer& bot = Launch("1");
   const auto countTries = [&] {
