@@ -3,7 +3,7 @@
 //   load [--clients 500] [--seconds 20]
 // The server has a process of its own. Without GAME_DB_CONNECTION it gets a database for the
 // occasion. Players meet at the place where everybody starts, and leave for seas on which each of
-// them sees about 20 others.
+// them sees at most about 20 others.
 #include <malloc.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -36,7 +36,7 @@
 #include "world/ship_route_move.h"
 
 namespace {
-constexpr int playersPerSea = 165;
+constexpr int playersPerSea = 250;
 constexpr const char* seas[] = {"1-1", "1-2", "2-1", "2-2", "3-1", "3-2", "4-1", "4-2"};
 
 // What the two processes tell each other.
@@ -44,13 +44,13 @@ struct Shared {
   std::atomic<int> port, inWorld;
   std::atomic<bool> isMeasuring, isOver;
   int mostLogins;
-  double leastFps, busyMedian, busy99, work99, processor, framesPerSecond, frame;
+  double leastFps, busyMedian, busy99, processor, framesPerSecond, frame;
   double heapBefore, heap, memory;
 };
 
-double ProcessorSeconds(clockid_t clock = CLOCK_PROCESS_CPUTIME_ID) {
+double ProcessorSeconds() {
   timespec now;
-  clock_gettime(clock, &now);
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
   return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
 }
 
@@ -76,7 +76,7 @@ struct Problems : LogCapture {
 // Sends everybody who has come into the world to a place of his own.
 class Departures {
  public:
-  explicit Departures(int players) : seaCount(players / playersPerSea + 1) {}
+  explicit Departures(int players) : seaCount((players + playersPerSea - 1) / playersPerSea) {}
 
   void Watch(World& world) {
     world.ForEach<ShipRouteMove>([&](ShipRouteMove& ship) {
@@ -108,12 +108,11 @@ void RunServer(Shared& shared, int clients, double seconds) {
   shared.port = NetServer::Current().Port();
 
   Departures departures(clients);
-  std::vector<double> busy, work;  // work: without the time that others had the processor
+  std::vector<double> busy;
   busy.reserve(size_t(seconds * 130));
   double frames = 0, processorBefore = 0;
   while (frames < seconds) {
     const double passed = pacer.WaitForFrame(60);
-    const double workBefore = ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID);
     Stopwatch watch;
     world.Step(passed);
     if (!shared.isMeasuring) {
@@ -128,7 +127,6 @@ void RunServer(Shared& shared, int clients, double seconds) {
     else
       frames += passed;
     busy.push_back(watch.Milliseconds());
-    work.push_back((ProcessorSeconds(CLOCK_THREAD_CPUTIME_ID) - workBefore) * 1000);
   }
   const double count = double(busy.size() - 1);
   shared.processor = (ProcessorSeconds() - processorBefore) * 1000 / count;
@@ -136,7 +134,6 @@ void RunServer(Shared& shared, int clients, double seconds) {
   shared.frame = frames * 1000 / count;
   shared.busyMedian = At(busy, 0.5);
   shared.busy99 = At(busy, 0.99);
-  shared.work99 = At(work, 0.99);
   shared.heap = HeapInUse();
   shared.memory = MemoryInUse();
   shared.isOver = true;
@@ -190,6 +187,8 @@ int main(int argc, char** argv) {
                                  const_cast<char*>("--temporary")};
     arguments.insert(arguments.end(), argv, argv + argc + 1);
     execv(tool.c_str(), arguments.data());
+    std::perror(tool.c_str());
+    return 1;
   }
   int clients = 500;
   double seconds = 20;
@@ -207,7 +206,10 @@ int main(int argc, char** argv) {
     RunServer(shared, clients, seconds);
     _exit(0);
   }
-  while (!shared.port) usleep(1000);
+  while (!shared.port) {
+    if (waitpid(server, nullptr, WNOHANG) != 0) return 1;
+    usleep(1000);
+  }
 
   Problems problems;
   constexpr size_t threadCount = 3;
@@ -231,12 +233,11 @@ int main(int argc, char** argv) {
   const double each = std::max(1, clients);
   std::printf(
       "clients=%d in_world=%d login_s=%.1f logins_most=%d login_fps_least=%.1f ships_seen=%.1f "
-      "busy_ms_p50=%.3f busy_ms_p99=%.3f work_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f "
-      "frame_ms_mean=%.3f "
+      "busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f frame_ms_mean=%.3f "
       "client_bytes_s=%.0f memory_mb=%.1f player_kb=%.0f\n",
       clients, inWorld, loginSeconds, shared.mostLogins, shared.leastFps, double(seen) / each,
-      shared.busyMedian, shared.busy99, shared.work99, shared.processor, shared.framesPerSecond,
-      shared.frame, double(bytes) / each / seconds, shared.memory,
+      shared.busyMedian, shared.busy99, shared.processor, shared.framesPerSecond, shared.frame,
+      double(bytes) / each / seconds, shared.memory,
       (shared.heap - shared.heapBefore) * 1024 / each);
   return inWorld == clients ? 0 : 1;
 }
