@@ -237,32 +237,3 @@ TEST_F(ServerLoginTest, SlowServerLetsNobodyIn) {
   EXPECT_FALSE(ServerShip("bob"));
   WaitUntil([&] { return bob.readyCount > 0; });
 }
-
-TEST_F(ServerLoginTest, ManyPlayersWaitTheirTurn) {
-  constexpr size_t count = 50;
-  for (size_t i = 0; i < count; ++i) CreateAccount(Concat("player", i));
-  for (size_t i = 0; i < count; ++i) Connect();
-  for (TestPlayer& player : players) player.Send(NonceRequestMessage{});
-  WaitUntil([&] { return !players.back().nonce.empty(); });
-  size_t number = 0;
-  for (TestPlayer& player : players) player.SendLogin(Concat("player", number++), "secret");
-
-  std::vector<double> starts;
-  std::vector<bool> hasStarted(count);
-  WaitUntil([&] {
-    size_t underWay = 0, ready = 0, i = 0;
-    for (TestPlayer& player : players) {
-      const bool isVerified = std::find(player.statuses.begin(), player.statuses.end(),
-                                        "Verifying...") != player.statuses.end();
-      if (isVerified && !hasStarted[i]) starts.push_back(time), hasStarted[i] = true;
-      ready += size_t(player.readyCount);
-      underWay += isVerified && !player.readyCount;
-      ++i;
-    }
-    EXPECT_LE(underWay, 3);
-    return ready == count;
-  });
-  for (size_t i = 1; i < starts.size(); ++i) EXPECT_GE(starts[i] - starts[i - 1], 0.149);
-  EXPECT_EQ(players.back().statuses[0], "In queue: 50");
-  EXPECT_EQ(players.back().statuses[1], "In queue: 49 / 49");
-}

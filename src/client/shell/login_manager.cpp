@@ -37,6 +37,12 @@ Object* LoginManager::FindInScene(std::string_view name) {
 
 std::string LoginManager::ComputeSHA256(std::string_view text) { return ToHex(Sha256(text)); }
 
+LoginMessage LoginManager::AnswerNonce(const std::string& nonce, const std::string& username,
+                                       const std::string& password) {
+  const std::string baseHash = ComputeSHA256(password);
+  return {username, baseHash, ComputeSHA256(baseHash + nonce), gameVersion};
+}
+
 void LoginManager::Fields(FieldVisitor& field) {
   field("loginPanel", loginPanel);
   field("registerPanel", registerPanel);
@@ -197,9 +203,7 @@ void LoginManager::SendRequest() {
 void LoginManager::OnNonceResponse(const std::string& nonce) {
   if (!nonceTimeout.IsRunning()) return;
   nonceTimeout.Stop();
-  const std::string baseHash = ComputeSHA256(attempt.password);
-  NetClient::Current().Send(
-      LoginMessage{attempt.username, baseHash, ComputeSHA256(baseHash + nonce), gameVersion});
+  NetClient::Current().Send(AnswerNonce(nonce, attempt.username, attempt.password));
 }
 
 void LoginManager::EndAttempt() {
