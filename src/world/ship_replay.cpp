@@ -9,6 +9,7 @@
 
 static constexpr float lookAhead = 0.6f;  // with less of the route left, the owner asks for more
 static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
+static constexpr float longestDrift = 1;  // farther off, a ship that was stopped is put in place
 
 void ShipReplay::Fields(FieldVisitor& field) {
   field("remoteIdleSnapDistance", idleSnapDistance);
@@ -16,7 +17,7 @@ void ShipReplay::Fields(FieldVisitor& field) {
 }
 
 void ShipReplay::Tick(float seconds) {
-  rest = std::max(rest - seconds, 0.f);
+  if (rest > 0) Settle(seconds);
   const bool isOwn = ship.IsLocalPlayer();
   if (route.IsUnderWay()) {
     const double now = ship.GetWorld().time;
@@ -51,6 +52,14 @@ void ShipReplay::Sail(float seconds) {
 void ShipReplay::Halt(float restSeconds) {
   route.Stop();
   rest = restSeconds;
+  drift = {};
+}
+
+void ShipReplay::Settle(float seconds) {
+  const Vec2 step = drift * std::min(seconds / rest, 1.f);
+  if (!route.IsUnderWay()) ship.Place(ship.GetObject().Position().XY() + step);
+  drift -= step;
+  rest = std::max(rest - seconds, 0.f);
 }
 
 void ShipReplay::FollowWithoutRoute(float seconds) {
@@ -108,8 +117,12 @@ void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
     rest = restAfterStopCall;
     return;
   }
-  ship.Place(finalPosition);
   Halt(restAfterStopCall);
+  const Vec2 way = finalPosition - ship.GetObject().Position().XY();
+  if (isResync || way.Length() > longestDrift)
+    ship.Place(finalPosition);
+  else
+    drift = way;
 }
 
 void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
@@ -130,8 +143,7 @@ void ShipReplay::ExpectResync() {
 void ShipReplay::SetGrace(float seconds) { graceEnd = ship.GetWorld().time + seconds; }
 
 void ShipReplay::Reset() {
-  route.Stop();
-  rest = 1;
+  Halt(1);
   lastReconcile = 0;
   expectsResync = false;
   helm.Reset();

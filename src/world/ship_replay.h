@@ -38,6 +38,7 @@ class ShipReplay {
   float CatchUp(float seconds);  // what it sails more in a frame, or less
   void FollowWithoutRoute(float seconds);
   void Halt(float restSeconds);
+  void Settle(float seconds);
 
   ShipRouteMove& ship;
   SailingRoute route;
@@ -45,6 +46,7 @@ class ShipReplay {
   int lastVersion = -1;
   uint32_t lastReconcile = 0;
   float rest = 0;  // seconds for which a ship that has stopped is left where it is
+  Vec2 drift;      // that it makes meanwhile, to where the server stopped it
   float late = 0;  // seconds by which it is behind the server's ship
   bool expectsResync = false;
   double nextLookAhead = 0, graceEnd = 0;

@@ -74,6 +74,25 @@ TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
   EXPECT_LE(leaps, 3);
 }
 
+TEST_P(SailingTest, ShipsTurnAndStopSmoothly) {
+  World &own = sea.Join(), &other = sea.Join();
+  sea.StepFor(2);
+  const ShipRouteMove* shown[] = {&sea.OwnShip(own), sea.ShipSeenBy(other, own)};
+  Vec2 before[] = {Sea::PlaceOf(*shown[0]), Sea::PlaceOf(*shown[1])};
+  Random& random = sea.server.random;
+  for (int i = 0; i < 100; ++i) {
+    const Vec2 here = Sea::PlaceOf(*shown[0]);
+    const bool stops = i % 3 == 2;
+    sea.Click(own, stops ? here : here + Vec2{random.Float(-4, 4), random.Float(-3, 3)});
+    sea.StepFor(random.Float(0.3f, 2), [&] {
+      for (int k = 0; k < 2; ++k) {
+        const Vec2 place = Sea::PlaceOf(*shown[k]);
+        EXPECT_LT(Distance(std::exchange(before[k], place), place), 0.1) << k << " at " << sea.time;
+      }
+    });
+  }
+}
+
 TEST_P(SailingTest, FrozenClientIsPutRight) {
   World& own = sea.Join();
   sea.Click(own, {25, 25});
