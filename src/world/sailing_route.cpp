@@ -33,12 +33,6 @@ Vec2 SailingRoute::SteadyEnd(const CellGrid& grid) const {
   return next + 1 < cells.size() ? (from + to * 2 + grid.Center(cells[next + 1])) / 4 : to;
 }
 
-void SailingRoute::BendToLastCell() {
-  if (next + 1 != cells.size() || steadyTo == to) return;
-  steadyFrom = (SteadyPosition() - to * Progress()) / (1 - Progress());
-  steadyTo = to;
-}
-
 Vec2 SailingRoute::SteadyHeading() const {
   const Vec2 way = steadyTo - steadyFrom;
   const float length = way.Length();
@@ -79,7 +73,6 @@ bool SailingRoute::Continue(Cell leftCell, std::span<const Cell> route) {
   cells.erase(cells.begin(), cells.begin() + long(next));  // they would pile up on a long voyage
   next = 0;
   cells.insert(cells.end(), route.begin(), route.end());
-  BendToLastCell();
   return true;
 }
 
@@ -93,5 +86,4 @@ void SailingRoute::EndOn(Cell cell) {
     cells.erase(found + 1, cells.end());
   else if (cells.back() != cell)
     cells.push_back(cell);
-  BendToLastCell();
 }

@@ -52,7 +52,6 @@ class SailingRoute {
  private:
   void BeginStep(Vec2 start, Vec2 end, float seconds);
   Vec2 SteadyEnd(const CellGrid& grid) const;
-  void BendToLastCell();  // from where it is on its steady course
 
   std::vector<Cell> cells;
   size_t next = 0;  // the cell it heads for

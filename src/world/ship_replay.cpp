@@ -46,7 +46,9 @@ void ShipReplay::Sail(float seconds) {
   const SailingPace pace = ship.Pace();
   while (route.SailToNextCell(seconds, pace)) continue;
   ship.Place(route.SteadyPosition());
-  if (!route.IsUnderWay()) Halt(restAfterRoute);
+  if (route.IsUnderWay()) return;
+  Halt(restAfterRoute);
+  drift = route.Position() - route.SteadyPosition();  // some way when the route was cut short
 }
 
 void ShipReplay::Halt(float restSeconds) {

@@ -46,7 +46,7 @@ class ShipReplay {
   int lastVersion = -1;
   uint32_t lastReconcile = 0;
   float rest = 0;  // seconds for which a ship that has stopped is left where it is
-  Vec2 drift;      // that it makes meanwhile, to where the server stopped it
+  Vec2 drift;      // that it makes meanwhile, to where it belongs
   float late = 0;  // seconds by which it is behind the server's ship
   bool expectsResync = false;
   double nextLookAhead = 0, graceEnd = 0;
