@@ -45,10 +45,10 @@ void ShipReplay::Sail(float seconds) {
   ship.lastFacing = Heading();
   const SailingPace pace = ship.Pace();
   while (route.SailToNextCell(seconds, pace)) continue;
-  ship.Place(route.SteadyPosition());
+  ship.Place(route.Position());
   if (route.IsUnderWay()) return;
   Halt(restAfterRoute);
-  drift = route.Position() - route.SteadyPosition();  // some way when the route was cut short
+  drift = pace.grid.Center(route.LeftCell()) - route.Position();  // after a route was cut short
 }
 
 void ShipReplay::Halt(float restSeconds) {

@@ -18,7 +18,7 @@ class ShipReplay {
 
   void Tick(float seconds);
   bool IsRunning() const { return route.IsUnderWay(); }
-  Vec2 Heading() const { return route.SteadyHeading(); }
+  Vec2 Heading() const { return route.Heading(); }
 
   void OnRoute(const ShipRouteUpdateMessage& message);
   void OnStopCall(Vec2 finalPosition, std::string_view reason);

@@ -44,7 +44,7 @@ TEST_P(SailingTest, EveryScreenShowsTheSameVoyage) {
     }
     for (int i = 0; i < 4 && shown[i]; ++i) {
       const Vec2 place = Sea::PlaceOf(*shown[i]);
-      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), i < 3 ? 0.3 : 0.5)
+      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), sea.time < start + 3 ? 0.3 : 0.02)
           << i << " at " << sea.time - start;
       EXPECT_LT(Distance(place, before[i]), 0.2) << i << " at " << sea.time - start;
       before[i] = place;
