@@ -9,6 +9,7 @@
 
 static constexpr float lookAhead = 0.6f;  // with less of the route left, the owner asks for more
 static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
+static constexpr float leastLeap = 0.5f;  // what is nearer to its place gets there by sailing
 static constexpr float longestDrift = 1;  // farther off, a ship that was stopped is put in place
 
 void ShipReplay::Fields(FieldVisitor& field) {
@@ -78,13 +79,14 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
   if (message.version <= lastVersion) return;
   lastVersion = message.version;
-  if (std::exchange(expectsResync, false)) return StartAtServer(message);
+  const Vec2 position = ship.GetObject().Position().XY();
+  const bool isFarOff = Distance(position, message.serverPos.XY()) > leastLeap;
+  if (std::exchange(expectsResync, false) && isFarOff) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
   if (cells.empty()) return;
   const SailingPace pace = ship.Pace();
   if (!route.Continue(message.fromCell, cells)) {
-    const Vec2 position = ship.GetObject().Position().XY();
     const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
     route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
                 pace.grid);
