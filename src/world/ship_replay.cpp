@@ -87,8 +87,11 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   if (cells.empty()) return;
   const SailingPace pace = ship.Pace();
   if (!route.Continue(message.fromCell, cells)) {
-    const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
-    route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
+    // The ship may be on the new route already, farther than the server's was.
+    const auto here = std::find(cells.begin(), cells.end() - 1, ship.CurrentCell());
+    const auto ahead = here == cells.end() - 1 ? cells : cells.subspan(here - cells.begin() + 1);
+    const float firstStep = pace.SecondsBetween(position, pace.grid.Center(ahead[0]));
+    route.Begin(message.fromCell, position, ahead, std::min(firstStep, 3 * message.stepTime),
                 pace.grid);
     rest = 0;
   }

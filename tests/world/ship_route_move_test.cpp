@@ -104,6 +104,25 @@ TEST_P(SailingTest, FrozenClientIsPutRight) {
   EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "it was put right again";
 }
 
+TEST(Sailing, NewCourseAtTheLastMomentLeadsOn) {
+  Sea sea;
+  sea.network.delay = 0.45;
+  World &own = sea.Join(), &other = sea.Join();
+  sea.StepFor(2);
+  sea.Click(own, {3, 0.25f});
+  EXPECT_TRUE(sea.Until([&] { return Sea::PlaceOf(sea.ServerShip(own)).x > 1.3f; }));
+  sea.Click(own, {8, 0.25f});
+  const ShipRouteMove* shown[] = {&sea.OwnShip(own), sea.ShipSeenBy(other, own)};
+  float before[] = {0, 0};
+  sea.StepFor(4, [&] {
+    for (int i = 0; i < 2; ++i) {
+      const float x = Sea::PlaceOf(*shown[i]).x;
+      EXPECT_GE(x, std::exchange(before[i], x)) << i << " at " << sea.time;
+    }
+  });
+  EXPECT_EQ(before[0], 8);
+}
+
 TEST(Sailing, RoutesTravelAndPositionsDoNot) {
   Sea sea;
   World &own = sea.Join(), &witness = sea.Join();
