@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "client/hud/combat_target_ui.h"
-#include "engine/colliders.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
@@ -108,17 +106,4 @@ void PlayerHealth::RefreshMaxHpFromElite() {
 
 void PlayerHealth::OnHpChanged(bool isNewState) {
   if (auto* sails = Get<SailControl>()) sails->CheckHealthAndUpdateSails(isNewState);
-}
-
-void PlayerHealth::ShowWhoAttacks(Ref<NetIdentity> attacker) {
-  if (auto* panel = Get<CombatTargetUI>(); panel && attacker)
-    panel->OnBeingAttackedByPlayer(*attacker);
-}
-void PlayerHealth::ShowWhoRepairs(Ref<NetIdentity> healer) {
-  if (auto* panel = Get<CombatTargetUI>(); panel && healer) panel->OnBeingRepairedByPlayer(*healer);
-}
-
-void PlayerHealth::OnIsDeadChanged(const bool&, const bool&) {
-  // Nobody aims at a wreck.
-  if (auto* clickArea = Get<BoxCollider>()) clickArea->SetEnabled(!isDead);
 }

@@ -54,6 +54,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override { player.hp = hp; }
   void OnServerStart() override;
+  void OnLocalPlayerStart() override;
 
  private:
   struct Attacker {

@@ -4,6 +4,7 @@
 // A ship mends itself on its player's order.
 class ShipRepairSystem : public NetComponent {
  public:
+  bool isRepairing = false;
   void SuppressEffectsAfterTeleport() {}
   void CancelRepairFromServer() {}
 };

@@ -1,6 +1,7 @@
 #include "player/player_elite.h"
 
 #include "combat/player_health.h"
+#include "engine/draw/sprite_renderer.h"
 #include "player/inventory_ui.h"
 #include "player/player_inventory.h"
 #include "world/sea_test.h"
@@ -37,7 +38,7 @@ struct PlayerEliteTest : testing::Test {
   }
 
   Sea sea;
-  World &player = sea.Join(), &other = sea.Join();
+  World &player = sea.Join(), &other = sea.Join({.headless = false});
   ShipRouteMove& ship = sea.ServerShip(player);
   PlayerElite& elite = *ship.Get<PlayerElite>();
 };
@@ -116,7 +117,8 @@ TEST_F(PlayerEliteTest, ASailingShipStopsForTheChange) {
   EXPECT_FALSE(ship.IsMovingForVisual());
   EXPECT_EQ(elite.equippedElite, 1);
   sea.StepFor(0.2);
-  EXPECT_EQ(sea.ShipSeenBy(other, player)->Get<PlayerElite>()->wornElite, 1);
+  const auto& seen = sea.ShipSeenBy(other, player)->GetObject();
+  EXPECT_EQ(seen.GetBelow<SpriteRenderer>()->GetSprite()->path, "EliteSpriteSets/elite_1");
 }
 
 TEST_F(PlayerEliteTest, OrdersNeedAPauseAndALoadedPlayer) {

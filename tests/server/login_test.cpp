@@ -6,7 +6,9 @@
 #include "server/server_login_system.h"
 #include "world/map_zone_manager.h"
 
-TEST_F(LoginTest, PlayerRegistersAndComesIntoTheWorld) {
+class ServerLoginTest : public GameServerTest {};
+
+TEST_F(ServerLoginTest, PlayerRegistersAndComesIntoTheWorld) {
   OneAnswer website("200 OK");
   setenv("no_proxy", "127.0.0.1", 1);
   setenv("WEBSITE_BASE_URL", Concat("http://127.0.0.1:", website.port, "/").c_str(), 1);
@@ -40,7 +42,7 @@ TEST_F(LoginTest, PlayerRegistersAndComesIntoTheWorld) {
   EXPECT_EQ(bob.Ship()->Get<PlayerCurrency>()->gold, Stored<int>("gold", "bob"));
 }
 
-TEST_F(LoginTest, RequestsAreRefusedWithAReason) {
+TEST_F(ServerLoginTest, RequestsAreRefusedWithAReason) {
   CreateAccount("bob");
   TestPlayer& player = Connect();
   const std::string hash = ToHex(Sha256("secret"));
@@ -91,7 +93,7 @@ TEST_F(LoginTest, RequestsAreRefusedWithAReason) {
       [&] { return player.WasTold("You are banned until 2099-12-31 18:30. Reason: cheating"); });
 }
 
-TEST_F(LoginTest, TenthWrongPasswordBlocksTheAddress) {
+TEST_F(ServerLoginTest, TenthWrongPasswordBlocksTheAddress) {
   CreateAccount("bob");
   TestPlayer& player = Connect();
   const auto answerTo = [&](const std::string& password) {
@@ -111,7 +113,7 @@ TEST_F(LoginTest, TenthWrongPasswordBlocksTheAddress) {
   EXPECT_EQ(answerTo("secret"), "Login successful!");
 }
 
-TEST_F(LoginTest, AccountIsInTheWorldOnce) {
+TEST_F(ServerLoginTest, AccountIsInTheWorldOnce) {
   TestPlayer& first = LogIn("bob");
   TestPlayer& second = Connect();
   SendLogin(second, "BOB");
@@ -123,7 +125,7 @@ TEST_F(LoginTest, AccountIsInTheWorldOnce) {
   EXPECT_FALSE(ServerLoginSystem::HasAnyOfflineShips());
 }
 
-TEST_F(LoginTest, OthersSeeAShipOnceItIsComplete) {
+TEST_F(ServerLoginTest, OthersSeeAShipOnceItIsComplete) {
   TestPlayer& bob = LogIn("bob");
   ServerShip("bob")->ServerSetTarget({8, 3});
   CreateAccount("eve");
@@ -146,7 +148,7 @@ TEST_F(LoginTest, OthersSeeAShipOnceItIsComplete) {
   EXPECT_GT((eve.Ship("bob")->GetObject().Position() - before).Length(), 0.5f);
 }
 
-TEST_F(LoginTest, ShipOfALostConnectionStaysAndComesBackAsItWas) {
+TEST_F(ServerLoginTest, ShipOfALostConnectionStaysAndComesBackAsItWas) {
   TestPlayer& bob = LogIn("bob");
   ServerShip("bob")->Get<MapZoneManager>()->ServerTeleportToMap("1-2", 155, 4);
   const int playerId = ServerShip("bob")->playerId;
@@ -185,7 +187,7 @@ TEST_F(LoginTest, ShipOfALostConnectionStaysAndComesBackAsItWas) {
   WaitUntil([&] { return Stored<int>("gold", "bob") == paid; });
 }
 
-TEST_F(LoginTest, ServerStopsWhilePlayersLoad) {
+TEST_F(ServerLoginTest, ServerStopsWhilePlayersLoad) {
   for (auto name : {"ann", "bob", "eve"}) {
     CreateAccount(name);
     SendLogin(Connect(), name);
@@ -201,7 +203,7 @@ TEST_F(LoginTest, ServerStopsWhilePlayersLoad) {
   }
 }
 
-TEST_F(LoginTest, FailedLoadingLeavesNothingBehind) {
+TEST_F(ServerLoginTest, FailedLoadingLeavesNothingBehind) {
   CreateAccount("bob");
   const std::string schema = DatabaseSettings(connectionString).database;
   RunOnServer("RENAME TABLE " + schema + ".player_data TO " + schema + ".hidden");
@@ -215,7 +217,7 @@ TEST_F(LoginTest, FailedLoadingLeavesNothingBehind) {
   LogIn("bob");
 }
 
-TEST_F(LoginTest, SlowServerLetsNobodyIn) {
+TEST_F(ServerLoginTest, SlowServerLetsNobodyIn) {
   CreateAccount("bob");
   const auto stepSlowly = [&](double seconds) {
     for (double end = time + seconds; time < end;) {
@@ -232,7 +234,7 @@ TEST_F(LoginTest, SlowServerLetsNobodyIn) {
   WaitUntil([&] { return bob.readyCount > 0; });
 }
 
-TEST_F(LoginTest, ManyPlayersWaitTheirTurn) {
+TEST_F(ServerLoginTest, ManyPlayersWaitTheirTurn) {
   constexpr size_t count = 50;
   for (size_t i = 0; i < count; ++i) CreateAccount(Concat("player", i));
   for (size_t i = 0; i < count; ++i) Connect();

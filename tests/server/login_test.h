@@ -88,7 +88,7 @@ struct TestPlayer {
 //   TestPlayer& bob = LogIn("bob");   // has an account and a ship when this returns
 //   StepFor(90);
 //   ServerShip("bob")                 // none once it has left the world
-class LoginTest : public DatabaseTest {
+class GameServerTest : public DatabaseTest {
  protected:
   void SetUp() override {
     DatabaseTest::SetUp();

@@ -4,7 +4,7 @@
 #include "server/server_login_system.h"
 #include "world/map_zone_manager.h"
 
-class PresenceTest : public LoginTest {
+class PresenceTest : public GameServerTest {
  protected:
   static void Hit(ShipRouteMove& ship, int damage) {
     ship.Get<PlayerHealth>()->TakeDamageFromNpc(damage, "Kraken", 80);

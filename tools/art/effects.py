@@ -1,4 +1,7 @@
-"""Paints what flashes, splashes and sparkles, out of many soft specks of light: `python3 tools/art/effects.py`"""
+"""Paints what flashes, splashes and sparkles, out of many soft specks of light.
+
+`python3 tools/art/effects.py`
+"""
 
 import math
 
@@ -28,19 +31,22 @@ class Specks:
     def add(self, x, y, radius, strength=1.0, stretch=(1, 1)):
         """A speck at x, y (-1 to 1, y downwards); soft at its edge."""
         far = np.hypot((self.x - x) / stretch[0], (self.y - y) / stretch[1]) / radius
-        self.light += strength * np.clip(1 - far, 0, 1) ** 1.3
+        self.light += strength * np.clip(1 - far, 0, 1)**1.3
 
     def streak(self, x, y, angle, length, thick, strength=1.0):
         """A speck drawn out along `angle`, thinner toward its far end."""
         dx, dy = self.x - x, self.y - y
         along = (dx * math.cos(angle) + dy * math.sin(angle)) / length
-        across = np.abs(-dx * math.sin(angle) + dy * math.cos(angle)) / (thick * np.clip(1 - along, 0.02, 1))
-        self.light += strength * np.clip(1 - across, 0, 1) * ((along > 0) & (along < 1)) * (1 - np.clip(along, 0, 1)) ** 0.4
+        across = np.abs(-dx * math.sin(angle) +
+                        dy * math.cos(angle)) / (thick * np.clip(1 - along, 0.02, 1))
+        self.light += strength * np.clip(1 - across, 0, 1) * (
+            (along > 0) & (along < 1)) * (1 - np.clip(along, 0, 1))**0.4
 
     def picture(self, tones, opacity=1.0):
         heat = np.clip(self.light, 0, 2)
         stops = np.array(tones, float)
-        colour = np.stack([np.interp(heat, (0.15, 0.55, 1.0, 1.7), stops[::-1, c]) for c in range(3)], -1)
+        colour = np.stack(
+            [np.interp(heat, (0.15, 0.55, 1.0, 1.7), stops[::-1, c]) for c in range(3)], -1)
         alpha = np.clip(heat * 1.7, 0, 1) * opacity
         room = np.clip((1 - np.maximum(np.abs(self.x), np.abs(self.y))) * 12, 0, 1)
         return Image.fromarray(np.dstack([colour, alpha * room * 255]).astype(np.uint8), "RGBA")
@@ -50,13 +56,18 @@ def burst(frame, frames, tones, size=128, seed=1):
     """A hit: a flash, then sparks that fly apart and go out."""
     dice, age = np.random.default_rng(seed), (frame + 0.5) / frames
     specks = Specks(size)
-    specks.add(0, 0, 0.25 + 0.55 * age, 1.9 * (1 - age) ** 1.6)
+    specks.add(0, 0, 0.25 + 0.55 * age, 1.9 * (1 - age)**1.6)
     for _ in range(26):
-        angle, speed, weight = dice.uniform(0, 2 * math.pi), dice.uniform(0.35, 1.0), dice.uniform(0.5, 1)
-        far = speed * (1 - (1 - age) ** 2.2) * 0.9
-        specks.streak(far * math.cos(angle), far * math.sin(angle) * 0.85 + 0.25 * age ** 2, angle + math.pi, 0.34 * (1 - age * 0.6), 0.055 * weight * (1.15 - age), 1.5 * (1 - age ** 3))
+        angle, speed, weight = dice.uniform(0,
+                                            2 * math.pi), dice.uniform(0.35,
+                                                                       1.0), dice.uniform(0.5, 1)
+        far = speed * (1 - (1 - age)**2.2) * 0.9
+        specks.streak(far * math.cos(angle),
+                      far * math.sin(angle) * 0.85 + 0.25 * age**2, angle + math.pi,
+                      0.34 * (1 - age * 0.6), 0.055 * weight * (1.15 - age), 1.5 * (1 - age**3))
         if weight > 0.75:
-            specks.add(0.6 * far * math.cos(angle), 0.5 * far * math.sin(angle), 0.20 * (0.5 + age), 0.75 * (1 - age))
+            specks.add(0.6 * far * math.cos(angle), 0.5 * far * math.sin(angle), 0.20 * (0.5 + age),
+                       0.75 * (1 - age))
     return specks.picture(tones, min(1, 1.7 * (1 - age) + 0.1))
 
 
@@ -66,9 +77,10 @@ def splash(frame, frames, tones, size=128, seed=2):
     specks = Specks(size)
     specks.add(0, 0.30, 0.16 + 0.45 * age, 1.3 * (1 - age), (1.5, 0.6))
     for _ in range(34):
-        side, lift, weight = dice.uniform(-0.75, 0.75), dice.uniform(0.7, 1.75), dice.uniform(0.4, 1)
-        x, y = side * age, 0.30 - lift * age * 1.25 + 1.75 * age ** 2
-        specks.add(x, y, 0.035 + 0.085 * weight * (1 - 0.5 * age), 1.4 * (1 - age ** 4))
+        side, lift, weight = dice.uniform(-0.75, 0.75), dice.uniform(0.7,
+                                                                     1.75), dice.uniform(0.4, 1)
+        x, y = side * age, 0.30 - lift * age * 1.25 + 1.75 * age**2
+        specks.add(x, y, 0.035 + 0.085 * weight * (1 - 0.5 * age), 1.4 * (1 - age**4))
     return specks.picture(tones, min(1, 2.2 * (1 - age)))
 
 
@@ -112,7 +124,8 @@ def wake(frame, frames=23, size=64):
     for _ in range(30):
         age = (dice.uniform(0, 1) + frame / frames) % 1
         angle, weight = dice.uniform(0, 2 * math.pi), dice.uniform(0.5, 1)
-        specks.add(0.80 * age * math.cos(angle), 0.80 * age * math.sin(angle), 0.08 + 0.13 * weight * math.sin(math.pi * age), 1.2 * math.sin(math.pi * age))
+        specks.add(0.80 * age * math.cos(angle), 0.80 * age * math.sin(angle),
+                   0.08 + 0.13 * weight * math.sin(math.pi * age), 1.2 * math.sin(math.pi * age))
     return specks.picture(FOAM, 0.85)
 
 
@@ -123,7 +136,8 @@ def puff(number, size=48):
     specks.add(0, 0, 0.75, 1.1 - 0.7 * thin)
     for _ in range(12):
         angle, far = dice.uniform(0, 2 * math.pi), dice.uniform(0.1, 0.55)
-        specks.add(far * math.cos(angle), far * math.sin(angle), dice.uniform(0.2, 0.4), 0.5 - 0.32 * thin)
+        specks.add(far * math.cos(angle), far * math.sin(angle), dice.uniform(0.2, 0.4),
+                   0.5 - 0.32 * thin)
     return specks.picture(SMOKE, 1 - 0.35 * thin)
 
 
@@ -147,10 +161,12 @@ def harpoon():
     picture = Image.new("RGBA", (256, 256))
     shaft, head = Image.new("L", (256, 256)), Image.new("L", (256, 256))
     ImageDraw.Draw(shaft).rounded_rectangle((8, 120, 200, 136), 8, fill=255)
-    ImageDraw.Draw(head).polygon([(250, 128), (180, 98), (196, 120), (176, 122), (176, 134), (196, 136), (180, 158)], fill=255)
+    ImageDraw.Draw(head).polygon([(250, 128), (180, 98), (196, 120), (176, 122), (176, 134),
+                                  (196, 136), (180, 158)], fill=255)
     picture.alpha_composite(shadow(head, 3, 0.8))
     picture.alpha_composite(shadow(shaft, 3, 0.8))
-    picture.alpha_composite(cast(shaft, ((0, (40, 18, 8)), (0.6, (136, 80, 38)), (1, (214, 152, 88))), 8))
+    picture.alpha_composite(
+        cast(shaft, ((0, (40, 18, 8)), (0.6, (136, 80, 38)), (1, (214, 152, 88))), 8))
     picture.alpha_composite(cast(head, SILVER, 7))
     return picture.resize((64, 64), Image.LANCZOS)
 
@@ -169,6 +185,7 @@ if __name__ == "__main__":
         prints.save(f"speed/trail_{i + 1:02}", wake(i), 64)
     for number in range(1, 44, 2):
         prints.save(f"RocketIcons/rocketeffect/{number}", puff(number), 64)
-    prints.save("Projectiles/MuzzleFlash/cannon_muzzle", muzzle(), pixelsPerUnit=100, pivot=[0.05, 0.5])
+    prints.save("Projectiles/MuzzleFlash/cannon_muzzle", muzzle(), pixelsPerUnit=100,
+                pivot=[0.05, 0.5])
     prints.save("Projectiles/cannonball", cannonball())
     prints.save("Projectiles/harpoon", harpoon())

@@ -1,4 +1,7 @@
-"""Makes the game's font from DejaVu Sans, which lacks only the search sign: `python3 tools/art/font.py`"""
+"""Makes the game's font from DejaVu Sans, which lacks only the search sign.
+
+`python3 tools/art/font.py`
+"""
 
 import math
 import shutil
@@ -17,7 +20,8 @@ def looking_glass(stroke):
     """A ring with a handle at the lower left, 1500 units high."""
     pen = TTGlyphPen(None)
     for radius, way in ((430, -1), (430 - stroke, 1)):
-        points = [(860 + radius * math.cos(a), 970 + radius * math.sin(a)) for a in (way * 2 * math.pi * i / 32 for i in range(32))]
+        points = [(860 + radius * math.cos(a), 970 + radius * math.sin(a))
+                  for a in (way * 2 * math.pi * i / 32 for i in range(32))]
         pen.moveTo(points[0])
         for point in points[1:]:
             pen.lineTo(point)

@@ -1,6 +1,7 @@
 """Renders the pictures on buttons and items: `blender -b -P tools/art/icons.py -- [name ...]`
 
-Each thing is a small model that looks toward -y; ICONS says which thing, in which version, is shown under which names.
+Each thing is a small model that looks toward -y; ICONS says which thing, in which version, is
+shown under which names.
 """
 
 import math
@@ -23,20 +24,28 @@ SIZE = 128
 
 
 def metal(name, colour, rough=0.28, **more):
-    return paint(name, colour, **{**dict(rough=rough, metal=0.60, grain=0.10, glow=0.06, occlusion=0.30), **more})
+    return paint(name, colour, **{
+        **dict(rough=rough, metal=0.60, grain=0.10, glow=0.06, occlusion=0.30),
+        **more
+    })
 
 
-def gold(): return metal("gold", (1.0, 0.50, 0.085), glow=0.16)
-def iron(): return metal("iron", (0.13, 0.14, 0.16), 0.35)
-def steel(): return metal("steel", (0.58, 0.63, 0.70))
-def wood(): return paint("wood", (0.26, 0.11, 0.04), grain=0.4, grain_size=(2, 14, 14))
-def pale_wood(): return paint("pale", (0.50, 0.28, 0.11), grain=0.35, grain_size=(2, 14, 14))
-def leather(): return paint("leather", (0.12, 0.05, 0.025), grain=0.35)
-def parchment(): return paint("parchment", (0.80, 0.62, 0.36), grain=0.14, occlusion=0.4)
-def red(): return paint("red", (0.50, 0.025, 0.02), rough=0.55)
-def blue(): return paint("blue", (0.03, 0.12, 0.36), rough=0.55, occlusion=0)
-def skin(): return paint("skin", (0.66, 0.34, 0.19), grain=0.05)
-def dark(): return paint("dark", (0.02, 0.015, 0.015))
+def of(make, *look, **more):
+    """A material that is made when a part asks for it: each picture begins in an empty studio."""
+    return lambda: make(*look, **more)
+
+
+gold = of(metal, "gold", (1.0, 0.50, 0.085), glow=0.16)
+iron = of(metal, "iron", (0.13, 0.14, 0.16), 0.35)
+steel = of(metal, "steel", (0.58, 0.63, 0.70))
+wood = of(paint, "wood", (0.26, 0.11, 0.04), grain=0.4, grain_size=(2, 14, 14))
+pale_wood = of(paint, "pale", (0.50, 0.28, 0.11), grain=0.35, grain_size=(2, 14, 14))
+leather = of(paint, "leather", (0.12, 0.05, 0.025), grain=0.35)
+parchment = of(paint, "parchment", (0.80, 0.62, 0.36), grain=0.14, occlusion=0.4)
+red = of(paint, "red", (0.50, 0.025, 0.02), rough=0.55)
+blue = of(paint, "blue", (0.03, 0.12, 0.36), rough=0.55, occlusion=0)
+skin = of(paint, "skin", (0.66, 0.34, 0.19), grain=0.05)
+dark = of(paint, "dark", (0.02, 0.015, 0.015))
 
 
 def turned_to(shape, yaw=0, tilt=0, roll=0, move=(0, 0, 0)):
@@ -46,14 +55,18 @@ def turned_to(shape, yaw=0, tilt=0, roll=0, move=(0, 0, 0)):
 
 
 def torus(shape, radius, thick, material, centre=(0, 0, 0)):
-    shape.turned([(radius + thick * math.cos(a), thick * math.sin(a)) for a in np.linspace(-math.pi, math.pi, 11)], material, 32, centre)
+    shape.turned([(radius + thick * math.cos(a), thick * math.sin(a))
+                  for a in np.linspace(-math.pi, math.pi, 11)], material, 32, centre)
 
 
 def flames(shape, centre, size):
-    for i, (x, h, m) in enumerate(((0, 1, 0), (-0.32, 0.62, 0), (0.34, 0.7, 0), (0.02, 0.62, 1), (-0.18, 0.4, 1), (0.2, 0.42, 1))):
-        material = (paint("flame", (1, 0.24, 0.02), glow=1.2, occlusion=0), paint("ember", (1, 0.66, 0.13), glow=1.8, occlusion=0))[m]
+    for i, (x, h, m) in enumerate(((0, 1, 0), (-0.32, 0.62, 0), (0.34, 0.7, 0), (0.02, 0.62, 1),
+                                   (-0.18, 0.4, 1), (0.2, 0.42, 1))):
+        material = (paint("flame", (1, 0.24, 0.02), glow=1.2,
+                          occlusion=0), paint("ember", (1, 0.66, 0.13), glow=1.8, occlusion=0))[m]
         base = Vector(centre) + Vector((x * size, -0.08 * m * size, 0))
-        shape.turned([(0, 0), (0.2 * size, 0.12 * size * h), (0.22 * size, 0.3 * size * h), (0.10 * size, 0.7 * size * h), (0, h * size)], material, 10, base)
+        shape.turned([(0, 0), (0.2 * size, 0.12 * size * h), (0.22 * size, 0.3 * size * h),
+                      (0.10 * size, 0.7 * size * h), (0, h * size)], material, 10, base)
 
 
 def cannon(shape, body=iron, rings=gold, size=1.0, firing=False):
@@ -73,10 +86,13 @@ def cannon(shape, body=iron, rings=gold, size=1.0, firing=False):
     shape.ball(axis(-0.06), 0.06, rings(), steps=7)
     if firing:
         x, y, z = axis(1.0)
-        hot, bright = paint("flame", (1, 0.24, 0.02), glow=1.2, occlusion=0), paint("ember", (1, 0.66, 0.13), glow=1.8, occlusion=0)
+        hot, bright = paint("flame", (1, 0.24, 0.02), glow=1.2,
+                            occlusion=0), paint("ember", (1, 0.66, 0.13), glow=1.8, occlusion=0)
         for i in range(9):
-            spread = 0.30 * math.sin(2 * math.pi * i / 8) * (i < 8), 0.30 * math.cos(2 * math.pi * i / 8) * (i < 8)
-            shape.tube((x, 0, z), (x + 0.46 - 0.22 * (i < 8), spread[0], z + spread[1]), 0.10, hot, 0.005, 8)
+            spread = 0.30 * math.sin(2 * math.pi * i / 8) * (i < 8), 0.30 * math.cos(
+                2 * math.pi * i / 8) * (i < 8)
+            shape.tube((x, 0, z), (x + 0.46 - 0.22 * (i < 8), spread[0], z + spread[1]), 0.10, hot,
+                       0.005, 8)
         shape.ball((x + 0.05, 0, z), 0.14, bright, (1.3, 1, 1), 9)
 
 
@@ -92,7 +108,9 @@ def shot(shape, kind="solid"):
         flames(shape, (0.29, 0, 0.70), 0.30)
     if kind == "flare":
         flames(shape, (0, 0.10, -0.05), 1.15)
-        shape.ball((0, 0, 0), 0.42, paint("hot", (0.9, 0.10, 0.01), glow=0.35, grain=0.7, grain_size=(4, 4, 4)), steps=14)
+        shape.ball((0, 0, 0), 0.42,
+                   paint("hot", (0.9, 0.10, 0.01), glow=0.35, grain=0.7, grain_size=(4, 4, 4)),
+                   steps=14)
     if kind == "repair":
         for yaw in (0, 90):
             turned_to(shape, yaw + 30)
@@ -121,10 +139,12 @@ def harpoon(shape, head=iron, shaft=wood):
         shape.tube((0, 0, z), (0, 0, z + 0.06), 0.10, gold(), sides=12)
     shape.tube((0, 0, 0.36), (0, 0, 0.84), 0.115, head(), 0.004, 8)
     for side in (-1, 1):
-        shape.quad([(0, -0.02, 0.62), (side * 0.27, -0.02, 0.36), (side * 0.05, -0.02, 0.42)], head())
+        shape.quad([(0, -0.02, 0.62), (side * 0.27, -0.02, 0.36), (side * 0.05, -0.02, 0.42)],
+                   head())
         shape.quad([(0, 0.02, 0.62), (side * 0.27, 0.02, 0.36), (side * 0.05, 0.02, 0.42)], head())
     for i in range(5):
-        shape.tube((-0.10, -0.02, -0.40 + 0.06 * i), (0.10, -0.02, -0.37 + 0.06 * i), 0.045, parchment(), sides=8)
+        shape.tube((-0.10, -0.02, -0.40 + 0.06 * i), (0.10, -0.02, -0.37 + 0.06 * i), 0.045,
+                   parchment(), sides=8)
 
 
 def rocket(shape, body=red, tip=gold, fire=True):
@@ -136,14 +156,18 @@ def rocket(shape, body=red, tip=gold, fire=True):
     shape.tube((0.13, 0.05, -0.85), (0.13, 0.05, 0.2), 0.025, pale_wood(), sides=8)
     if fire:
         for r, z, m in ((0.13, -0.30, 0), (0.10, -0.46, 0), (0.09, -0.28, 1), (0.05, -0.62, 0)):
-            shape.ball((0, -0.05 * m, z), r, (paint("flame", (1, 0.24, 0.02), glow=1.2), paint("ember", (1, 0.66, 0.13), glow=1.8))[m], (1, 1, 1.5), 8)
+            shape.ball((0, -0.05 * m, z), r,
+                       (paint("flame", (1, 0.24, 0.02),
+                              glow=1.2), paint("ember", (1, 0.66, 0.13),
+                                               glow=1.8))[m], (1, 1, 1.5), 8)
 
 
 def storm_rocket(shape):
-    light = lambda: paint("storm", (0.15, 0.55, 1.0), glow=1.2, occlusion=0)
+    light = of(paint, "storm", (0.15, 0.55, 1.0), glow=1.2, occlusion=0)
     rocket(shape, blue, steel, False)
     for turn in (0, 1):
-        points = [(0.30 - 0.6 * turn, -0.2, 0.55), (0.20 - 0.55 * turn, -0.2, 0.22), (0.34 - 0.6 * turn, -0.2, 0.24), (0.20 - 0.6 * turn, -0.2, -0.18)]
+        points = [(0.30 - 0.6 * turn, -0.2, 0.55), (0.20 - 0.55 * turn, -0.2, 0.22),
+                  (0.34 - 0.6 * turn, -0.2, 0.24), (0.20 - 0.6 * turn, -0.2, -0.18)]
         for a, b in zip(points, points[1:]):
             shape.tube(a, b, 0.035, light(), 0.02, 6)
     shape.ball((0, 0, -0.34), 0.13, light(), (1, 1, 1.6), 8)
@@ -158,8 +182,11 @@ def sails(shape):
         pen.line((i * 21, 0, i * 21, 128), fill=(198, 176, 134, 255), width=2)
     for low, high, bottom, top in ((-0.45, 0.16, 0.62, 0.50), (0.20, 0.62, 0.48, 0.34)):
         shape.tube((-top - 0.05, 0, high), (top + 0.05, 0, high), 0.028, wood(), sides=8)
-        rows = [[((2 * c / 12 - 1) * (bottom + (top - bottom) * v), -0.05 - 0.24 * math.sin(math.pi * (0.1 + 0.9 * v)) * (1 - 0.7 * (2 * c / 12 - 1) ** 2),
-                  low + (high - low) * v) for c in range(13)] for v in np.linspace(0, 1, 9)]
+        rows = [[
+            ((2 * c / 12 - 1) * (bottom + (top - bottom) * v),
+             -0.05 - 0.24 * math.sin(math.pi * (0.1 + 0.9 * v)) * (1 - 0.7 * (2 * c / 12 - 1)**2),
+             low + (high - low) * v) for c in range(13)
+        ] for v in np.linspace(0, 1, 9)]
         shape.sheet(rows, cloth("canvas", canvas))
 
 
@@ -167,18 +194,21 @@ def coins(shape, heaps=((-0.26, 0.10, 5), (0.24, 0.14, 7), (0.0, -0.22, 3))):
     for x, y, count in heaps:
         for i in range(count):
             where = (x + 0.02 * math.sin(3 * i), y + 0.02 * math.cos(5 * i), 0.075 * i)
-            shape.turned([(0, 0), (0.235, 0), (0.25, 0.012), (0.25, 0.05), (0.235, 0.062), (0.20, 0.062), (0.19, 0.05), (0, 0.05)], gold(), 26, where)
+            shape.turned([(0, 0), (0.235, 0), (0.25, 0.012), (0.25, 0.05), (0.235, 0.062),
+                          (0.20, 0.062), (0.19, 0.05), (0, 0.05)], gold(), 26, where)
 
 
-def pearl(shape, count=1):
+def pearl(shape):
     lustre = paint("lustre", (0.80, 0.78, 0.86), rough=0.12, grain=0.04, glow=0.12, occlusion=0.2)
     shell = paint("shell", (0.62, 0.34, 0.30), rough=0.5, grain=0.3)
     lining = paint("lining", (0.82, 0.64, 0.62), rough=0.2, grain=0.1)
     for lift, flip in ((0.0, 0.25), (0.25, 1.0)):
         rows = []
         for r in np.linspace(0, 1, 8):
-            rows.append([(0.62 * r * math.sin(a) * (1 + 0.05 * math.cos(11 * a)), 0.30 - 0.75 * r * math.cos(a) * (0.85 if flip < 1 else 0.25),
-                          (-0.16 + 0.13 * r * r) if flip < 1 else -0.1 + 0.80 * r * math.cos(a) * (1 + 0.03 * math.cos(11 * a))) for a in np.linspace(-1.35, 1.35, 34)])
+            rows.append([(0.62 * r * math.sin(a) * (1 + 0.05 * math.cos(11 * a)),
+                          0.30 - 0.75 * r * math.cos(a) * (0.85 if flip < 1 else 0.25),
+                          (-0.16 + 0.13 * r * r) if flip < 1 else -0.1 + 0.80 * r * math.cos(a) *
+                          (1 + 0.03 * math.cos(11 * a))) for a in np.linspace(-1.35, 1.35, 34)])
         shape.sheet(rows, lambda r, c: shell if c % 4 == 0 else lining)
     shape.ball((0, -0.08, 0.10), 0.25, lustre, steps=18)
 
@@ -186,13 +216,18 @@ def pearl(shape, count=1):
 def tricorne(shape, trim=gold, z=0.0, size=1.0, crown=leather):
     rows = []
     for r in np.linspace(0, 1, 6):
-        rows.append([(size * (0.30 + 0.36 * r) * math.sin(a), size * (0.30 + 0.36 * r) * math.cos(a),
-                      z + size * (0.02 + 0.30 * r ** 1.6 * (0.5 + 0.5 * math.cos(3 * (a - math.pi))) ** 0.7)) for a in np.linspace(0, 2 * math.pi, 48, endpoint=False)])
+        rows.append([
+            (size * (0.30 + 0.36 * r) * math.sin(a), size * (0.30 + 0.36 * r) * math.cos(a),
+             z + size * (0.02 + 0.30 * r**1.6 * (0.5 + 0.5 * math.cos(3 * (a - math.pi)))**0.7))
+            for a in np.linspace(0, 2 * math.pi, 48, endpoint=False)
+        ])
     shape.sheet(rows, crown(), closed=True)
     for a, b in zip(rows[-1], rows[-1][1:] + rows[-1][:1]):
         shape.tube(a, b, 0.022 * size, trim(), sides=6)
-    shape.turned([(0.33 * size * math.cos(a), z + 0.34 * size * math.sin(a)) for a in np.linspace(0, math.pi / 2, 9)], crown(), 30)
-    shape.turned([(0.335 * size, z + 0.0), (0.345 * size, z + 0.09 * size), (0.32 * size, z + 0.10 * size)], red(), 30)
+    shape.turned([(0.33 * size * math.cos(a), z + 0.34 * size * math.sin(a))
+                  for a in np.linspace(0, math.pi / 2, 9)], crown(), 30)
+    shape.turned([(0.335 * size, z + 0.0), (0.345 * size, z + 0.09 * size),
+                  (0.32 * size, z + 0.10 * size)], red(), 30)
 
 
 def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat=True, scarf=red):
@@ -209,7 +244,8 @@ def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat
         if patch and side == -1:
             shape.ball((-0.12, -0.27, -0.03), 0.085, leather(), (1, 0.6, 1), 8)
             continue
-        shape.ball((side * 0.12, -0.27, -0.035), 0.058, paint("eyeball", (0.85, 0.82, 0.76), rough=0.2, grain=0), (1, 0.6, 0.85), 8)
+        shape.ball((side * 0.12, -0.27, -0.035), 0.058,
+                   paint("eyeball", (0.85, 0.82, 0.76), rough=0.2, grain=0), (1, 0.6, 0.85), 8)
         shape.ball((side * 0.12, -0.305, -0.035), 0.028, dark(), (1, 0.5, 1), 7)
         shape.tube((side * 0.05, -0.315, 0.035), (side * 0.20, -0.27, 0.05), 0.022, hair, 0.014, 7)
     if hat:
@@ -221,10 +257,10 @@ def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat
 
 def dagger(shape):
     turned_to(shape, 0, -15, 42)
-    blade = [(0.0, 0.85), (0.09, 0.62), (0.09, -0.08), (-0.09, -0.08), (-0.09, 0.62)]
-    for y, flip in ((-0.03, 1), (0.03, -1)):
+    for y in (-0.03, 0.03):
         for side in (-1, 1):
-            shape.quad([(0, y * 1.6, 0.82), (side * 0.10, 0, 0.60), (side * 0.10, 0, -0.06), (0, y * 1.6, -0.06)], steel())
+            shape.quad([(0, y * 1.6, 0.82), (side * 0.10, 0, 0.60), (side * 0.10, 0, -0.06),
+                        (0, y * 1.6, -0.06)], steel())
     shape.tube((-0.26, 0, -0.10), (0.26, 0, -0.10), 0.045, gold(), sides=10)
     shape.tube((0, 0, -0.12), (0, 0, -0.46), 0.055, leather(), sides=10)
     shape.ball((0, 0, -0.52), 0.085, gold(), steps=10)
@@ -257,8 +293,13 @@ def vest(shape, rings=True):
     surface = cloth("mail", texture) if rings else steel()
     rows = []
     for v in np.linspace(0, 1, 14):
-        half = 0.40 + 0.10 * v - 0.30 * max(0, v - 0.78) if rings else 0.36 + 0.14 * v - 0.45 * max(0, v - 0.78)
-        rows.append([(half * math.sin(a), -0.26 * math.cos(a) * (1 if rings else 1 + 0.25 * math.sin(3.1 * v)), -0.55 + 1.1 * v) for a in np.linspace(-1.6, 1.6, 25)])
+        half = 0.40 + 0.10 * v - 0.30 * max(0, v - 0.78) if rings else 0.36 + 0.14 * v - 0.45 * max(
+            0, v - 0.78)
+        rows.append([
+            (half * math.sin(a),
+             -0.26 * math.cos(a) * (1 if rings else 1 + 0.25 * math.sin(3.1 * v)), -0.55 + 1.1 * v)
+            for a in np.linspace(-1.6, 1.6, 25)
+        ])
     shape.sheet(rows, surface)
     for side in (-1, 1):
         shape.ball((side * 0.48, 0, 0.30), 0.17, surface, (1.1, 1, 0.9), 10)
@@ -273,56 +314,73 @@ def vest(shape, rings=True):
 def keg(shape, mark=True):
     turned_to(shape, 20)
     body = [(0.34 + 0.10 * math.cos(math.pi * (t - 0.5)), -0.5 + t) for t in np.linspace(0, 1, 13)]
-    shape.turned([(0, -0.5)] + body + [(0.31, 0.5), (0.31, 0.46), (0, 0.46)], paint("stave", (0.30, 0.12, 0.04), grain=0.45, grain_size=(9, 9, 1)), 26)
+    shape.turned([(0, -0.5)] + body + [(0.31, 0.5), (0.31, 0.46), (0, 0.46)],
+                 paint("stave", (0.30, 0.12, 0.04), grain=0.45, grain_size=(9, 9, 1)), 26)
     for t in (0.10, 0.30, 0.70, 0.90):
         r = 0.35 + 0.10 * math.cos(math.pi * (t - 0.5))
-        shape.turned([(r, -0.5 + t - 0.035), (r + 0.012, -0.5 + t - 0.035), (r + 0.012, -0.5 + t + 0.035), (r, -0.5 + t + 0.035)], iron(), 26)
+        shape.turned([(r, -0.5 + t - 0.035), (r + 0.012, -0.5 + t - 0.035),
+                      (r + 0.012, -0.5 + t + 0.035), (r, -0.5 + t + 0.035)], iron(), 26)
     if mark:
         picture = Image.new("RGBA", (128, 128))
         picture.paste((250, 214, 120, 255), (0, 0), emblems.sign("flame", 128))
         shape.at = Matrix()
-        shape.sheet([[(x, -0.46 - 0.02 * math.cos(3 * x), z) for x in np.linspace(-0.17, 0.17, 5)] for z in (-0.17, 0.17)], cloth("powder", picture))
+        shape.sheet([[(x, -0.46 - 0.02 * math.cos(3 * x), z)
+                      for x in np.linspace(-0.17, 0.17, 5)]
+                     for z in (-0.17, 0.17)], cloth("powder", picture))
 
 
-def chest(shape, full=True):
+def chest(shape):
     turned_to(shape, 24)
     shape.box((0, 0, -0.22), (1.0, 0.62, 0.42), wood())
     arc = [(0.31 * math.cos(a), 0.05 + 0.30 * math.sin(a)) for a in np.linspace(0, math.pi, 11)]
-    lift = 0.0
-    shape.sheet([[(x, y, z + lift) for y, z in arc] for x in (-0.5, 0.5)], wood(), smooth=False)
+    shape.sheet([[(x, y, z) for y, z in arc] for x in (-0.5, 0.5)], wood(), smooth=False)
     for x in (-0.5, 0.5):
-        shape.quad([(x, y, z + lift) for y, z in arc], wood())
+        shape.quad([(x, y, z) for y, z in arc], wood())
     for x in (-0.46, 0, 0.46):
         shape.box((x, 0, -0.22), (0.09, 0.65, 0.44), gold())
-        shape.sheet([[(x + d, 1.05 * y, 0.05 + (z - 0.05) * 1.06) for y, z in arc] for d in (-0.045, 0.045)], gold(), smooth=False)
+        shape.sheet(
+            [[(x + d, 1.05 * y, 0.05 + (z - 0.05) * 1.06) for y, z in arc] for d in (-0.045, 0.045)
+            ], gold(), smooth=False)
     shape.box((0, 0, 0.01), (1.03, 0.65, 0.07), gold())
     shape.box((0, -0.34, -0.04), (0.17, 0.06, 0.20), gold())
     shape.box((0, -0.375, -0.06), (0.04, 0.02, 0.08), dark())
 
 
 def crystal(shape, colour=(0.05, 0.45, 0.95)):
-    glass = paint("crystal", colour, rough=0.08, glow=0.35, grain=0.35, grain_size=(3, 3, 3), occlusion=0.2)
-    for x, y, h, r, lean in ((0, 0, 1.2, 0.24, 0), (-0.28, -0.05, 0.75, 0.16, -0.16), (0.28, -0.08, 0.85, 0.17, 0.18), (0.06, -0.26, 0.5, 0.13, 0.04)):
-        rows = [[(x + lean * z + r * k * math.cos(a), y + r * k * math.sin(a), -0.5 + z * h) for a in np.linspace(0, 2 * math.pi, 6, endpoint=False)]
+    glass = paint("crystal", colour, rough=0.08, glow=0.35, grain=0.35, grain_size=(3, 3, 3),
+                  occlusion=0.2)
+    for x, y, h, r, lean in ((0, 0, 1.2, 0.24, 0), (-0.28, -0.05, 0.75, 0.16, -0.16),
+                             (0.28, -0.08, 0.85, 0.17, 0.18), (0.06, -0.26, 0.5, 0.13, 0.04)):
+        rows = [[(x + lean * z + r * k * math.cos(a), y + r * k * math.sin(a), -0.5 + z * h)
+                 for a in np.linspace(0, 2 * math.pi, 6, endpoint=False)]
                 for z, k in ((0, 0.8), (0.72, 1.0), (1, 0.02))]
         shape.sheet(rows, glass, smooth=False, closed=True)
-    shape.ball((0, 0, -0.55), 0.40, paint("gravel", (0.13, 0.12, 0.14), grain=0.5), (1.1, 0.9, 0.3), 8)
+    shape.ball((0, 0, -0.55), 0.40, paint("gravel", (0.13, 0.12, 0.14), grain=0.5), (1.1, 0.9, 0.3),
+               8)
 
 
 def seer(shape):
-    shape.ball((0, 0, 0.10), 0.44, paint("orb", (0.22, 0.07, 0.46), rough=0.06, glow=0.30, grain=0.7, grain_size=(2, 2, 2), occlusion=0.1), steps=22)
+    shape.ball((0, 0, 0.10), 0.44,
+               paint("orb", (0.22, 0.07, 0.46), rough=0.06, glow=0.30, grain=0.7,
+                     grain_size=(2, 2, 2), occlusion=0.1), steps=22)
     eye = Image.new("RGBA", (256, 256))
     eye.paste((236, 214, 255, 255), (0, 0), emblems.sign("eye", 256))
-    shape.sheet([[(0.46 * math.sin(a) * math.cos(b), -0.46 * math.cos(a) * math.cos(b), 0.12 + 0.46 * math.sin(b)) for a in np.linspace(-0.72, 0.72, 9)]
+    shape.sheet([[(0.46 * math.sin(a) * math.cos(b), -0.46 * math.cos(a) * math.cos(b),
+                   0.12 + 0.46 * math.sin(b))
+                  for a in np.linspace(-0.72, 0.72, 9)]
                  for b in np.linspace(-0.62, 0.85, 9)], cloth("eye", eye, glow=0.5))
-    shape.turned([(0.42, -0.55), (0.44, -0.48), (0.26, -0.40), (0.24, -0.32), (0.34, -0.22), (0.30, -0.20)], gold(), 28)
+    shape.turned([(0.42, -0.55), (0.44, -0.48), (0.26, -0.40), (0.24, -0.32), (0.34, -0.22),
+                  (0.30, -0.20)], gold(), 28)
 
 
 def cup(shape):
     shape.turned([(0, -0.62), (0.34, -0.62), (0.34, -0.50), (0.28, -0.48)], wood(), 28)
-    shape.turned([(0.24, -0.48), (0.22, -0.42), (0.07, -0.34), (0.06, -0.16), (0.10, -0.10), (0.30, 0.08), (0.42, 0.36), (0.45, 0.62), (0.40, 0.62), (0.35, 0.36), (0, 0.1)], gold(), 32)
+    shape.turned([(0.24, -0.48), (0.22, -0.42), (0.07, -0.34), (0.06, -0.16), (0.10, -0.10),
+                  (0.30, 0.08), (0.42, 0.36), (0.45, 0.62), (0.40, 0.62), (0.35, 0.36), (0, 0.1)],
+                 gold(), 32)
     for side in (-1, 1):
-        points = [(side * (0.40 + 0.26 * math.sin(a)), 0, 0.34 + 0.20 * math.cos(a)) for a in np.linspace(0.1, 3.0, 9)]
+        points = [(side * (0.40 + 0.26 * math.sin(a)), 0, 0.34 + 0.20 * math.cos(a))
+                  for a in np.linspace(0.1, 3.0, 9)]
         for a, b in zip(points, points[1:]):
             shape.tube(a, b, 0.04, gold(), sides=8)
     star(shape, (0, -0.44, 0.34), 0.19, red())
@@ -331,7 +389,9 @@ def cup(shape):
 def star(shape, centre=(0, 0, 0), radius=0.62, material=None, points=5, thick=0.12):
     """A faceted star facing the viewer."""
     material = material or gold()
-    ring = [((radius if i % 2 == 0 else radius * 0.42) * math.sin(math.pi * i / points), (radius if i % 2 == 0 else radius * 0.42) * math.cos(math.pi * i / points)) for i in range(2 * points)]
+    ring = [((radius if i % 2 == 0 else radius * 0.42) * math.sin(math.pi * i / points),
+             (radius if i % 2 == 0 else radius * 0.42) * math.cos(math.pi * i / points))
+            for i in range(2 * points)]
     x, y, z = centre
     for a, b in zip(ring, ring[1:] + ring[:1]):
         shape.quad([(x, y - thick, z), (x + a[0], y, z + a[1]), (x + b[0], y, z + b[1])], material)
@@ -339,7 +399,9 @@ def star(shape, centre=(0, 0, 0), radius=0.62, material=None, points=5, thick=0.
 
 def bubble(shape):
     """A parchment speech bubble with a brass rim."""
-    outline = [(0.66 * math.copysign(abs(math.cos(a)) ** 0.6, math.cos(a)), 0.14 + 0.44 * math.copysign(abs(math.sin(a)) ** 0.6, math.sin(a))) for a in np.linspace(0, 2 * math.pi, 40, endpoint=False)]
+    outline = [(0.66 * math.copysign(abs(math.cos(a))**0.6, math.cos(a)),
+                0.14 + 0.44 * math.copysign(abs(math.sin(a))**0.6, math.sin(a)))
+               for a in np.linspace(0, 2 * math.pi, 40, endpoint=False)]
     outline = [p for p in outline if not (-0.42 < p[0] < -0.05 and p[1] < 0)]
     at = next(i for i, p in enumerate(outline) if p[0] > -0.06 and p[1] < 0)
     outline.insert(at, (-0.40, -0.62))
@@ -362,16 +424,20 @@ def book(shape):
             shape.box((x, y, 0.14), (0.22, 0.22, 0.03), gold())
     picture = Image.new("RGBA", (128, 128))
     picture.paste((250, 200, 96, 255), (0, 0), emblems.sign("anchor", 128))
-    shape.quad([(-0.30, -0.28, 0.152), (0.26, -0.28, 0.152), (0.26, 0.28, 0.152), (-0.30, 0.28, 0.152)], cloth("stamp", picture, glow=0.3), [(0, 0), (1, 0), (1, 1), (0, 1)])
+    shape.quad([(-0.30, -0.28, 0.152), (0.26, -0.28, 0.152), (0.26, 0.28, 0.152),
+                (-0.30, 0.28, 0.152)], cloth("stamp", picture, glow=0.3), [(0, 0), (1, 0), (1, 1),
+                                                                           (0, 1)])
 
 
 def spyglass(shape):
     turned_to(shape, 28, 0, -28)
-    for a, b, r, m in ((-0.72, -0.28, 0.12, gold), (-0.30, 0.14, 0.155, wood), (0.12, 0.66, 0.195, leather)):
+    for a, b, r, m in ((-0.72, -0.28, 0.12, gold), (-0.30, 0.14, 0.155, wood), (0.12, 0.66, 0.195,
+                                                                                leather)):
         shape.tube((a, 0, 0), (b, 0, 0), r, m(), sides=22)
     for x, r in ((-0.72, 0.14), (-0.31, 0.175), (0.11, 0.21), (0.62, 0.225)):
         shape.tube((x, 0, 0), (x + 0.08, 0, 0), r, gold(), sides=22)
-    shape.tube((0.69, 0, 0), (0.708, 0, 0), 0.17, paint("lens", (0.25, 0.62, 0.80), rough=0.05, glow=0.3), sides=22)
+    shape.tube((0.69, 0, 0), (0.708, 0, 0), 0.17,
+               paint("lens", (0.25, 0.62, 0.80), rough=0.05, glow=0.3), sides=22)
 
 
 def wheel(shape):
@@ -391,12 +457,16 @@ def written(lines=True, cross=False):
     pen = ImageDraw.Draw(page)
     if lines:
         for i in range(6):
-            pen.line((46, 66 + 28 * i, 210 - 34 * (i % 3 == 2), 66 + 28 * i), fill=(92, 56, 28, 255), width=9)
+            pen.line((46, 66 + 28 * i, 210 - 34 * (i % 3 == 2), 66 + 28 * i),
+                     fill=(92, 56, 28, 255), width=9)
     if cross:
-        pen.polygon([(20, 40), (90, 20), (120, 70), (80, 120), (30, 110)], fill=(138, 156, 84, 255), outline=(92, 56, 28, 255))
-        pen.polygon([(150, 140), (230, 120), (236, 210), (170, 236), (130, 190)], fill=(138, 156, 84, 255), outline=(92, 56, 28, 255))
+        pen.polygon([(20, 40), (90, 20), (120, 70), (80, 120), (30, 110)], fill=(138, 156, 84, 255),
+                    outline=(92, 56, 28, 255))
+        pen.polygon([(150, 140), (230, 120), (236, 210), (170, 236), (130, 190)],
+                    fill=(138, 156, 84, 255), outline=(92, 56, 28, 255))
         for i in range(5):
-            pen.line((76 + 22 * i, 100 + 16 * i, 86 + 22 * i, 107 + 16 * i), fill=(150, 24, 16, 255), width=9)
+            pen.line((76 + 22 * i, 100 + 16 * i, 86 + 22 * i, 107 + 16 * i),
+                     fill=(150, 24, 16, 255), width=9)
         pen.line((178, 164, 214, 200), fill=(170, 20, 14, 255), width=13)
         pen.line((214, 164, 178, 200), fill=(170, 20, 14, 255), width=13)
     return page
@@ -404,7 +474,9 @@ def written(lines=True, cross=False):
 
 def scroll(shape):
     turned_to(shape, 14, -12)
-    rows = [[(x, -0.10 * math.sin(math.pi * v), -0.52 + 1.04 * v) for x in (-0.40, 0, 0.40)] for v in np.linspace(0, 1, 9)]
+    rows = [[(x, -0.10 * math.sin(math.pi * v), -0.52 + 1.04 * v)
+             for x in (-0.40, 0, 0.40)]
+            for v in np.linspace(0, 1, 9)]
     shape.sheet(rows, cloth("letter", written()))
     for z in (-0.54, 0.54):
         shape.tube((-0.44, -0.02, z), (0.44, -0.02, z), 0.09, parchment(), sides=14)
@@ -415,18 +487,23 @@ def scroll(shape):
 
 def chart(shape):
     turned_to(shape, 10, 58)
-    rows = [[(x, y, 0.09 * math.cos(4 * math.pi * (x + 0.66) / 1.32)) for x in np.linspace(-0.66, 0.66, 17)] for y in (-0.52, 0.52)]
+    rows = [[(x, y, 0.09 * math.cos(4 * math.pi * (x + 0.66) / 1.32))
+             for x in np.linspace(-0.66, 0.66, 17)]
+            for y in (-0.52, 0.52)]
     shape.sheet(rows, cloth("chart", written(False, True)))
 
 
 def compass(shape):
     turned_to(shape, 0, 38)
-    shape.turned([(0, -0.12), (0.56, -0.12), (0.62, -0.02), (0.62, 0.08), (0.54, 0.10), (0.52, 0.02)], gold(), 40)
+    shape.turned([(0, -0.12), (0.56, -0.12), (0.62, -0.02), (0.62, 0.08), (0.54, 0.10),
+                  (0.52, 0.02)], gold(), 40)
     dial = Image.new("RGBA", (256, 256), (236, 222, 186, 255))
     dial.paste((52, 92, 110, 255), (24, 24), emblems.sign("compass", 208))
-    shape.quad([(-0.52, -0.52, 0.02), (0.52, -0.52, 0.02), (0.52, 0.52, 0.02), (-0.52, 0.52, 0.02)], cloth("dial", round_(dial)), [(0, 0), (1, 0), (1, 1), (0, 1)])
+    shape.quad([(-0.52, -0.52, 0.02), (0.52, -0.52, 0.02), (0.52, 0.52, 0.02), (-0.52, 0.52, 0.02)],
+               cloth("dial", round_(dial)), [(0, 0), (1, 0), (1, 1), (0, 1)])
     for way, material in ((1, red()), (-1, steel())):
-        shape.quad([(-0.07, 0.05 * way, 0.07), (0.07, -0.05 * way, 0.07), (0.28 * way, 0.36 * way, 0.07)], material)
+        shape.quad([(-0.07, 0.05 * way, 0.07), (0.07, -0.05 * way, 0.07),
+                    (0.28 * way, 0.36 * way, 0.07)], material)
     shape.ball((0, 0, 0.07), 0.05, gold(), steps=8)
 
 
@@ -439,14 +516,17 @@ def round_(picture):
 
 def shield(shape, sign="swords", ground=blue):
     turned_to(shape, 10, 84)
-    outline = [(0.52, 0.56), (0, 0.64), (-0.52, 0.56)] + [(-0.54 * math.cos(a), 0.05 - 0.72 * math.sin(a)) for a in np.linspace(0, math.pi, 15)]
+    outline = [(0.52, 0.56), (0, 0.64), (-0.52, 0.56)] + [
+        (-0.54 * math.cos(a), 0.05 - 0.72 * math.sin(a)) for a in np.linspace(0, math.pi, 15)
+    ]
     shape.slab(outline, -0.05, 0.05, ground())
     for a, b in zip(outline, outline[1:] + outline[:1]):
         shape.tube((*a, 0.04), (*b, 0.04), 0.055, gold(), sides=8)
         shape.ball((*a, 0.04), 0.055, gold(), steps=5)
     picture = Image.new("RGBA", (256, 256))
     picture.paste((252, 208, 104, 255), (0, 0), emblems.sign(sign, 256))
-    shape.quad([(-0.36, -0.38, 0.06), (0.36, -0.38, 0.06), (0.36, 0.36, 0.06), (-0.36, 0.36, 0.06)], cloth("arms", picture, glow=0.25), [(0, 0), (1, 0), (1, 1), (0, 1)])
+    shape.quad([(-0.36, -0.38, 0.06), (0.36, -0.38, 0.06), (0.36, 0.36, 0.06), (-0.36, 0.36, 0.06)],
+               cloth("arms", picture, glow=0.25), [(0, 0), (1, 0), (1, 1), (0, 1)])
 
 
 def grapnel(shape):
@@ -454,52 +534,66 @@ def grapnel(shape):
     shape.tube((0, 0, -0.30), (0, 0, 0.46), 0.05, iron(), sides=10)
     for i in range(4):
         c, s = math.cos(math.pi * i / 2 + 0.5), math.sin(math.pi * i / 2 + 0.5)
-        points = [(0.36 * math.sin(a) * c, 0.36 * math.sin(a) * s, 0.36 + 0.36 * (1 - math.cos(a)) * -1 + 0.34) for a in np.linspace(0, 1.9, 7)]
+        points = [(0.36 * math.sin(a) * c, 0.36 * math.sin(a) * s,
+                   0.36 + 0.36 * (1 - math.cos(a)) * -1 + 0.34) for a in np.linspace(0, 1.9, 7)]
         for n, (a, b) in enumerate(zip(points, points[1:])):
             shape.tube(a, b, 0.055 - 0.006 * n, steel(), 0.05 - 0.007 * n, 8)
     torus(shape, 0.12, 0.03, iron(), (0, 0, -0.34))
     shape.at = Matrix()
-    rope = [(-0.28 - 0.22 * t + 0.34 * math.sin(7 * t) * t, -0.1, -0.34 - 0.34 * t + 0.1 * math.cos(7 * t)) for t in np.linspace(0, 1, 16)]
+    rope = [(-0.28 - 0.22 * t + 0.34 * math.sin(7 * t) * t, -0.1,
+             -0.34 - 0.34 * t + 0.1 * math.cos(7 * t)) for t in np.linspace(0, 1, 16)]
     for a, b in zip(rope, rope[1:]):
         shape.tube(a, b, 0.04, parchment(), sides=7)
 
 
 def scales(shape):
     """A merchant's scales: gold on one side, pearls on the other."""
-    shape.turned([(0, -0.66), (0.28, -0.66), (0.26, -0.58), (0.06, -0.52), (0.045, 0.5), (0.08, 0.56), (0, 0.66)], gold(), 22)
+    shape.turned([(0, -0.66), (0.28, -0.66), (0.26, -0.58), (0.06, -0.52), (0.045, 0.5),
+                  (0.08, 0.56), (0, 0.66)], gold(), 22)
     shape.tube((-0.56, 0, 0.46), (0.56, 0, 0.40), 0.035, gold(), sides=10)
     for side, top in ((-1, 0.46), (1, 0.40)):
         for x, y in ((-0.22, 0), (0.22, 0), (0, -0.2)):
-            shape.tube((side * 0.55, 0, top), (side * 0.55 + x, y, top - 0.56), 0.012, iron(), sides=5)
-        shape.turned([(0, -0.10), (0.18, -0.07), (0.28, 0.02), (0.25, 0.02), (0, -0.05)], gold(), 26, (side * 0.55, 0, top - 0.58))
+            shape.tube((side * 0.55, 0, top), (side * 0.55 + x, y, top - 0.56), 0.012, iron(),
+                       sides=5)
+        shape.turned([(0, -0.10), (0.18, -0.07), (0.28, 0.02), (0.25, 0.02), (0, -0.05)], gold(),
+                     26, (side * 0.55, 0, top - 0.58))
     for i in range(5):
-        shape.turned([(0, 0), (0.11, 0), (0.11, 0.045), (0, 0.045)], gold(), 18, (-0.55 + 0.05 * math.sin(2 * i), 0.04 * math.cos(3 * i), -0.15 + 0.05 * i))
+        shape.turned([(0, 0), (0.11, 0), (0.11, 0.045), (0, 0.045)], gold(), 18,
+                     (-0.55 + 0.05 * math.sin(2 * i), 0.04 * math.cos(3 * i), -0.15 + 0.05 * i))
     for x, y in ((-0.08, 0), (0.08, 0.02), (0, -0.08)):
-        shape.ball((0.55 + x, y, -0.10), 0.10, paint("lustre", (0.80, 0.78, 0.86), rough=0.12, glow=0.12), steps=10)
+        shape.ball((0.55 + x, y, -0.10), 0.10,
+                   paint("lustre", (0.80, 0.78, 0.86), rough=0.12, glow=0.12), steps=10)
 
 
 def little_ship(shape):
     """Built by the ship makers, so that it is the very ship players sail."""
     import ships
     yard = ships.Shipyard(ships.Ship(), "set", -27, 0)
-    yard.build().matrix_world = Matrix.Translation((0, 0, -0.55)) @ Matrix.Rotation(math.radians(-45), 4, "Z")
+    yard.build().matrix_world = Matrix.Translation(
+        (0, 0, -0.55)) @ Matrix.Rotation(math.radians(-45), 4, "Z")
 
 
 def gem(shape, colour=(0.62, 0.02, 0.06)):
     turned_to(shape, 0, 20)
     stone = paint("gem", colour, rough=0.05, glow=0.25, grain=0.1, occlusion=0.1)
-    rows = [[(r * math.cos(a), r * math.sin(a), z) for a in np.linspace(0, 2 * math.pi, 8, endpoint=False)] for r, z in ((0.02, -0.55), (0.56, 0.08), (0.34, 0.32), (0.0, 0.32))]
+    rows = [[(r * math.cos(a), r * math.sin(a), z)
+             for a in np.linspace(0, 2 * math.pi, 8, endpoint=False)]
+            for r, z in ((0.02, -0.55), (0.56, 0.08), (0.34, 0.32), (0.0, 0.32))]
     shape.sheet(rows, stone, smooth=False, closed=True)
 
 
 def crown(shape):
-    rows = [[(0.50 * math.sin(a) * (1 + 0.12 * v), 0.50 * math.cos(a) * (1 + 0.12 * v), -0.34 + v * (0.32 + 0.42 * abs(math.cos(2.5 * a)) ** 1.6)) for a in np.linspace(0, 2 * math.pi, 60, endpoint=False)]
+    rows = [[(0.50 * math.sin(a) * (1 + 0.12 * v), 0.50 * math.cos(a) * (1 + 0.12 * v),
+              -0.34 + v * (0.32 + 0.42 * abs(math.cos(2.5 * a))**1.6))
+             for a in np.linspace(0, 2 * math.pi, 60, endpoint=False)]
             for v in np.linspace(0, 1, 5)]
     shape.sheet(rows, gold(), closed=True)
     for i in range(5):
         a = 2 * math.pi * i / 5
         shape.ball((0.56 * math.sin(a), 0.56 * math.cos(a), 0.44), 0.07, gold(), steps=7)
-        shape.ball((0.53 * math.sin(a + 0.628), 0.53 * math.cos(a + 0.628), -0.18), 0.075, red() if i % 2 else paint("sapphire", (0.03, 0.16, 0.6), rough=0.1, glow=0.3), steps=7)
+        shape.ball((0.53 * math.sin(a + 0.628), 0.53 * math.cos(a + 0.628), -0.18), 0.075,
+                   red() if i % 2 else paint("sapphire", (0.03, 0.16, 0.6), rough=0.1, glow=0.3),
+                   steps=7)
     torus(shape, 0.50, 0.045, gold(), (0, 0, -0.34))
     shape.ball((0, 0, -0.10), 0.42, red(), (1, 1, 0.9), 12)
 
@@ -512,12 +606,15 @@ def ticket(shape, sign="palm"):
     page.paste((24, 110, 92, 255), (96, 32), emblems.sign(sign, 128))
     for x in (0, 320):
         pen.ellipse((x - 26, 70, x + 26, 122), fill=(0, 0, 0, 0))
-    shape.sheet([[(x, y, 0.05 * math.sin(3 * x)) for x in np.linspace(-0.72, 0.72, 9)] for y in (-0.43, 0.43)], cloth("ticket" + sign, page))
+    shape.sheet([
+        [(x, y, 0.05 * math.sin(3 * x)) for x in np.linspace(-0.72, 0.72, 9)] for y in (-0.43, 0.43)
+    ], cloth("ticket" + sign, page))
 
 
 def arrow(shape):
     turned_to(shape, 0, 84)
-    outline = [(0, 0.68), (0.56, 0.10), (0.24, 0.10), (0.24, -0.60), (-0.24, -0.60), (-0.24, 0.10), (-0.56, 0.10)]
+    outline = [(0, 0.68), (0.56, 0.10), (0.24, 0.10), (0.24, -0.60), (-0.24, -0.60), (-0.24, 0.10),
+               (-0.56, 0.10)]
     shape.slab(outline, -0.08, 0.06, paint("growth", (0.06, 0.42, 0.08), rough=0.35))
     for a, b in zip(outline, outline[1:] + outline[:1]):
         shape.tube((*a, 0.06), (*b, 0.06), 0.05, gold(), sides=8)
@@ -525,7 +622,8 @@ def arrow(shape):
 
 
 def endless(shape):
-    points = [(0.62 * math.sin(a), -0.06 * math.cos(a), 0.34 * math.sin(2 * a)) for a in np.linspace(0, 2 * math.pi, 49)]
+    points = [(0.62 * math.sin(a), -0.06 * math.cos(a), 0.34 * math.sin(2 * a))
+              for a in np.linspace(0, 2 * math.pi, 49)]
     for a, b in zip(points, points[1:]):
         shape.tube(a, b, 0.085, gold(), sides=10)
         shape.ball(a, 0.085, gold(), steps=6)
@@ -534,7 +632,8 @@ def endless(shape):
 def stop(shape):
     """A red plate with a bar, as wide as a thumb."""
     turned_to(shape, 0, 84)
-    ring = [(0.62 * math.cos(a), 0.62 * math.sin(a)) for a in np.linspace(0, 2 * math.pi, 8, endpoint=False) + math.pi / 8]
+    ring = [(0.62 * math.cos(a), 0.62 * math.sin(a))
+            for a in np.linspace(0, 2 * math.pi, 8, endpoint=False) + math.pi / 8]
     shape.slab(ring, -0.06, 0.06, red())
     for a, b in zip(ring, ring[1:] + ring[:1]):
         shape.tube((*a, 0.05), (*b, 0.05), 0.055, gold(), sides=8)
@@ -553,24 +652,56 @@ def toggle(shape):
 
 
 ICONS = {
-    ("UI/menu_market",): (scales,), ("UI/menu_ship",): (little_ship,), ("UI/menu_crew",): (tricorne,), ("UI/menu_guild",): (shield,),
-    ("UI/menu_trophy",): (cup,), ("UI/menu_chat",): (bubble,), ("UI/menu_log",): (book,), ("UI/menu_spy",): (spyglass,),
-    ("UI/menu_settings",): (wheel,), ("UI/menu_quests",): (scroll,), ("UI/menu_map",): (chart,), ("UI/menu_points",): (star, (0, 0, 0), 0.62, None, 8),
-    ("UI/focus",): (compass,), ("UI/fire", "imazheperui/kanongati1"): (cannon, iron, gold, 1.0, True), ("UI/stop",): (stop,),
-    ("UI/capture",): (grapnel,), ("UI/repair", "imazheperui/riparimi1", "ShipIcons/repairanija"): (hammer,), ("UI/toggle",): (toggle,),
-    ("CannonIcons/cannon_small", "ShipIcons/cannonanija"): (cannon, iron, iron, 0.9), ("CannonIcons/cannon_medium",): (cannon, gold, steel, 1.05),
-    ("CannonIcons/cannon_repair_lvl1",): (cannon, lambda: metal("tide", (0.05, 0.40, 0.62)), gold, 0.9), ("vela",): (sails,),
-    ("AmmoIcons/hollow",): (shot, "hollow"), ("AmmoIcons/explosive", "quest/explosiveiconquest"): (shot, "bomb"),
-    ("AmmoIcons/flares", "quest/flaresiconquest"): (shot, "flare"), ("AmmoIcons/repair_lvl1",): (shot, "repair"),
-    ("HarpoonIcons/wooden",): (harpoon, pale_wood, pale_wood), ("HarpoonIcons/iron",): (harpoon, iron, wood), ("HarpoonIcons/steel",): (harpoon, steel, blue),
-    ("RocketIcons/basic",): (rocket,), ("RocketIcons/elmo",): (storm_rocket,),
-    ("speed/ikonaspeed",): (crystal,), ("speed/seervision", "visionimage"): (seer,),
-    ("pirat/pirate",): (face, iron, blue, True, (0.10, 0.04, 0.02), False), ("pirat/pirate_level2",): (face, gold, red),
-    ("pirat/dagger",): (dagger,), ("pirat/chainmail",): (vest,), ("pirat/flintlock",): (flintlock,),
-    ("equipment/equipment",): (chest,), ("equipment/gunpowder", "equipment/gunpowdericon"): (keg,), ("equipment/armor", "equipment/armoricon"): (vest, False),
-    ("tropicalmap/tropicalitem",): (ticket,), ("tropicalmap/tropicalcount",): (shield, "skull", lambda: paint("jungle", (0.03, 0.22, 0.12), occlusion=0)),
-    ("gunner",): (face, steel, leather, False, (0.32, 0.10, 0.02), False, iron), ("premium",): (crown,), ("infinit",): (endless,),
-    ("quest/goldiconquest", "UIIcons/gold"): (coins,), ("quest/expiconquest",): (star,), ("quest/pearlsiconquest", "UIIcons/pearl"): (pearl,),
+    ("UI/menu_market",): (scales,),
+    ("UI/menu_ship",): (little_ship,),
+    ("UI/menu_crew",): (tricorne,),
+    ("UI/menu_guild",): (shield,),
+    ("UI/menu_trophy",): (cup,),
+    ("UI/menu_chat",): (bubble,),
+    ("UI/menu_log",): (book,),
+    ("UI/menu_spy",): (spyglass,),
+    ("UI/menu_settings",): (wheel,),
+    ("UI/menu_quests",): (scroll,),
+    ("UI/menu_map",): (chart,),
+    ("UI/menu_points",): (star, (0, 0, 0), 0.62, None, 8),
+    ("UI/focus",): (compass,),
+    ("UI/fire", "imazheperui/kanongati1"): (cannon, iron, gold, 1.0, True),
+    ("UI/stop",): (stop,),
+    ("UI/capture",): (grapnel,),
+    ("UI/repair", "imazheperui/riparimi1", "ShipIcons/repairanija"): (hammer,),
+    ("UI/toggle",): (toggle,),
+    ("CannonIcons/cannon_small", "ShipIcons/cannonanija"): (cannon, iron, iron, 0.9),
+    ("CannonIcons/cannon_medium",): (cannon, gold, steel, 1.05),
+    ("CannonIcons/cannon_repair_lvl1",): (cannon, of(metal, "tide", (0.05, 0.40, 0.62)), gold, 0.9),
+    ("vela",): (sails,),
+    ("AmmoIcons/hollow",): (shot, "hollow"),
+    ("AmmoIcons/explosive", "quest/explosiveiconquest"): (shot, "bomb"),
+    ("AmmoIcons/flares", "quest/flaresiconquest"): (shot, "flare"),
+    ("AmmoIcons/repair_lvl1",): (shot, "repair"),
+    ("HarpoonIcons/wooden",): (harpoon, pale_wood, pale_wood),
+    ("HarpoonIcons/iron",): (harpoon, iron, wood),
+    ("HarpoonIcons/steel",): (harpoon, steel, blue),
+    ("RocketIcons/basic",): (rocket,),
+    ("RocketIcons/elmo",): (storm_rocket,),
+    ("speed/ikonaspeed",): (crystal,),
+    ("speed/seervision", "visionimage"): (seer,),
+    ("pirat/pirate",): (face, iron, blue, True, (0.10, 0.04, 0.02), False),
+    ("pirat/pirate_level2",): (face, gold, red),
+    ("pirat/dagger",): (dagger,),
+    ("pirat/chainmail",): (vest,),
+    ("pirat/flintlock",): (flintlock,),
+    ("equipment/equipment",): (chest,),
+    ("equipment/gunpowder", "equipment/gunpowdericon"): (keg,),
+    ("equipment/armor", "equipment/armoricon"): (vest, False),
+    ("tropicalmap/tropicalitem",): (ticket,),
+    ("tropicalmap/tropicalcount",): (shield, "skull",
+                                     of(paint, "jungle", (0.03, 0.22, 0.12), occlusion=0)),
+    ("gunner",): (face, steel, leather, False, (0.32, 0.10, 0.02), False, iron),
+    ("premium",): (crown,),
+    ("infinit",): (endless,),
+    ("quest/goldiconquest", "UIIcons/gold"): (coins,),
+    ("quest/expiconquest",): (star,),
+    ("quest/pearlsiconquest", "UIIcons/pearl"): (pearl,),
     ("quest/levelupiconquest",): (arrow,),
 }
 
@@ -586,13 +717,15 @@ def icon(thing, *version):
 
 
 def framed(raw, size=SIZE):
-    """Fills the icon with the thing and draws a dark line around it, which keeps it readable on any ground."""
+    """Fills the icon with the thing and draws a dark line around it, which keeps it readable on
+    any ground."""
     box = raw.getchannel("A").point(lambda a: 255 * (a > 40)).getbbox()
     side = max(box[2] - box[0], box[3] - box[1])
     side += side // 11
     left, top = (box[0] + box[2] - side) // 2, (box[1] + box[3] - side) // 2
     picture = raw.crop((left, top, left + side, top + side)).resize((size, size), Image.LANCZOS)
-    line = picture.getchannel("A").filter(ImageFilter.MaxFilter(5)).filter(ImageFilter.GaussianBlur(0.9)).point(lambda a: int(a * 0.85))
+    line = picture.getchannel("A").filter(ImageFilter.MaxFilter(5)).filter(
+        ImageFilter.GaussianBlur(0.9)).point(lambda a: int(a * 0.85))
     edge = Image.new("RGBA", (size, size), (22, 12, 7, 0))
     edge.putalpha(line)
     edge.alpha_composite(picture)
@@ -603,7 +736,9 @@ def framed(raw, size=SIZE):
 CAPTAINS = {
     "iconsmap/pirati1-1img": ((gold, blue, False, (0.40, 0.36, 0.31)), "sea_1"),
     "iconsmap/pirati1-2img": ((steel, leather, True, (0.40, 0.11, 0.02), False, red), "sea_2"),
-    "iconsmap/piratiTropicalMapimg": ((gold, lambda: paint("jungle", (0.03, 0.22, 0.12)), True, (0.03, 0.02, 0.02), False, lambda: paint("gold cloth", (0.80, 0.42, 0.04))), "sea_tropical"),
+    "iconsmap/piratiTropicalMapimg": (
+        (gold, of(paint, "jungle", (0.03, 0.22, 0.12)), True, (0.03, 0.02, 0.02), False,
+         of(paint, "gold cloth", (0.80, 0.42, 0.04))), "sea_tropical"),
 }
 
 
@@ -617,7 +752,8 @@ def portrait(look, water):
     shape.turned([(0.50, -0.62), (0.53, -0.85), (0.50, -1.2), (0.56, -1.8)], coat, 30)
     shape.at = Matrix()
     for side in (-1, 1):
-        for a, b, thick in (((0.46, 0, -0.52), (0.60, -0.02, -0.95), 0.15), ((0.60, -0.02, -0.95), (0.52, -0.16, -1.7), 0.14)):
+        for a, b, thick in (((0.46, 0, -0.52), (0.60, -0.02, -0.95), 0.15),
+                            ((0.60, -0.02, -0.95), (0.52, -0.16, -1.7), 0.14)):
             shape.tube((side * a[0], *a[1:]), (side * b[0], *b[1:]), thick, coat, sides=16)
         shape.tube((side * 0.10, -0.34, -0.45), (side * 0.30, -0.37, -1.7), 0.028, gold(), sides=7)
     for i in range(6):
@@ -625,14 +761,18 @@ def portrait(look, water):
     shape.build()
     bust = studio.photograph(512, 768, (0.5, 0.62), 24, elevation=8, zoom=3.6, shaded=False)
     size = bust.size
-    sea = Image.open(prints.path("World/" + water)).convert("RGBA").crop((0, 0, 300, 450)).resize(size, Image.BICUBIC)
-    glow = Image.radial_gradient("L").resize((900, 1150)).crop((194, 260, 706, 1028)).point(lambda v: max(0, 190 - v))
+    sea = Image.open(prints.path("World/" + water)).convert("RGBA").crop(
+        (0, 0, 300, 450)).resize(size, Image.BICUBIC)
+    glow = Image.radial_gradient("L").resize((900, 1150)).crop(
+        (194, 260, 706, 1028)).point(lambda v: max(0, 190 - v))
     sea.paste((255, 226, 170), (0, 0), glow)
     sea.alpha_composite(relief.shadow(bust.getchannel("A"), 14, 0.6, (14, 10)))
     sea.alpha_composite(bust)
     whole = relief.rounded(size, (0, 0, 511, 767), 30)
     sea.putalpha(whole)
-    sea.alpha_composite(relief.cast(relief.rounded(size, (0, 0, 511, 767), 30, (16, 16, 495, 751), 18), relief.BRASS, 8))
+    sea.alpha_composite(
+        relief.cast(relief.rounded(size, (0, 0, 511, 767), 30, (16, 16, 495, 751), 18),
+                    relief.BRASS, 8))
     return sea
 
 

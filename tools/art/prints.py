@@ -1,4 +1,5 @@
-"""Where finished pictures go: single files, sheets of frames, and the numbers that belong to them."""
+"""Where finished pictures go: single files, sheets of frames, and the numbers that belong to
+them."""
 
 import json
 import math
@@ -18,12 +19,15 @@ def path(name, ending=".png"):
 
 
 def save(name, picture, colours=0, **numbers):
-    """Writes a picture, reduced to a palette of `colours` if that is given, and its numbers if it has any."""
+    """Writes a picture, reduced to a palette of `colours` if that is given, and its numbers if it
+    has any."""
     file = path(name)
     picture.save(file, optimize=True)
     if colours:
-        subprocess.run(["pngquant", "--force", "--skip-if-larger", "--speed", "1", "--output", file, str(colours), file],
-                       check=False)
+        subprocess.run([
+            "pngquant", "--force", "--skip-if-larger", "--speed", "1", "--output", file,
+            str(colours), file
+        ], check=False)
     if numbers:
         with open(path(name, ".json"), "w") as out:
             json.dump(numbers, out, separators=(",", ":"))

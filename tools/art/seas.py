@@ -66,8 +66,10 @@ def surf(size=256):
     """Two lines of foam that run along a shore at the picture's lower edge, torn and uneven."""
     wobble, gaps = noise(size, 50, 2, 14, 1.5, 0.8), noise(size, 51, 3, 40, 1.0, 1.2)
     line = (np.linspace(0, 2, size, endpoint=False)[:, None] + 0.075 * wobble) % 1 - 0.5
-    foam = np.clip(1 - np.abs(line) / (0.09 + 0.035 * gaps), 0, 1) * np.clip(0.75 + 0.5 * gaps, 0, 1)
-    return Image.fromarray(np.dstack([np.full((size, size, 3), (238, 252, 252)), foam * 235]).astype(np.uint8), "RGBA")
+    foam = np.clip(1 - np.abs(line) /
+                   (0.09 + 0.035 * gaps), 0, 1) * np.clip(0.75 + 0.5 * gaps, 0, 1)
+    return Image.fromarray(
+        np.dstack([np.full((size, size, 3), (238, 252, 252)), foam * 235]).astype(np.uint8), "RGBA")
 
 
 def waves(size=1024):
@@ -76,8 +78,11 @@ def waves(size=1024):
     facing = np.roll(ripple, 2, 0) - ripple + 0.35 * (np.roll(ripple, 2, 1) - ripple)
     facing /= facing.std()
     presence = np.clip(noise(size, 21, 1.5, 14, 1.0, 1.6) * 0.45 + 0.55, 0, 1)
-    alpha = np.clip(facing - 1.2, 0, 1.2) * presence * 62 + np.clip(facing - 2.5, 0, 1) * presence * 30
-    return Image.fromarray(np.dstack([np.full((size, size, 3), (226, 248, 250)), np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
+    glint, crest = np.clip(facing - 1.2, 0, 1.2), np.clip(facing - 2.5, 0, 1)
+    alpha = presence * (62 * glint + 30 * crest)
+    return Image.fromarray(
+        np.dstack([np.full((size, size, 3), (226, 248, 250)),
+                   np.clip(alpha, 0, 255)]).astype(np.uint8), "RGBA")
 
 
 def fog(size=256):
@@ -90,6 +95,7 @@ if __name__ == "__main__":
     for seed, (name, look) in enumerate(SEAS.items()):
         if not wanted or name in wanted:
             prints.save("World/" + name, sea(*look, seed * 10 + 100))
-    for name, picture, colours in (("swell", swell, 96), ("surf", surf, 0), ("waves", waves, 64), ("fognoise", fog, 0)):
+    for name, picture, colours in (("swell", swell, 96), ("surf", surf, 0), ("waves", waves, 64),
+                                   ("fognoise", fog, 0)):
         if not wanted or name in wanted:
             prints.save("World/" + name, picture(), colours)

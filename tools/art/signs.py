@@ -1,13 +1,14 @@
-"""Draws rings, markers, the cursor, the view's frame, flags and the lettering of the game: `python3 tools/art/signs.py`"""
+"""Draws rings, markers, the cursor, the view's frame, flags and the lettering of the game.
+
+`python3 tools/art/signs.py`
+"""
 
 import math
 
 from PIL import Image, ImageChops, ImageDraw, ImageFilter, ImageFont
 
-import emblems
 import prints
-import relief
-from relief import BRASS, IRON, cast, rounded, shadow, wood
+from relief import BRASS, cast, rounded, shadow, wood
 
 LETTERING = "/usr/share/fonts/opentype/sortsmill/GoudyBookletter1911.otf"
 FINE = 4  # drawn this many times larger
@@ -22,9 +23,27 @@ def ellipse(size, colour, thick, gaps=0, glow=0.0):
     for i in range(max(1, gaps)):
         start = 360 / max(1, gaps) * (i + 0.5) + (9 if gaps else 0)
         pen.arc(box, start, start + 360 / max(1, gaps) - (18 if gaps else 0), 255, thick * FINE)
-    halo = mask.filter(ImageFilter.GaussianBlur(3 * FINE)).point(lambda a: int(min(255, a * glow * 1.6)))
+    halo = mask.filter(ImageFilter.GaussianBlur(
+        3 * FINE)).point(lambda a: int(min(255, a * glow * 1.6)))
     picture = Image.new("RGBA", mask.size, (*colour, 0))
     picture.putalpha(Image.composite(mask, halo, mask))
+    return picture.resize(size, Image.LANCZOS)
+
+
+def own_ring():
+    """A fine line around a soft light in the water: it lies under the player's own ship."""
+    size, fine = (280, 160), 4
+    mask = Image.new("L", (size[0] * fine, size[1] * fine))
+    pen = ImageDraw.Draw(mask)
+    box = [24 * fine, 22 * fine, (size[0] - 24) * fine, (size[1] - 22) * fine]
+    pen.ellipse(box, 255)
+    pen.ellipse([box[0] + 14, box[1] + 11, box[2] - 14, box[3] - 11], 0)
+    light = Image.new("L", mask.size)
+    ImageDraw.Draw(light).ellipse(box, 34)
+    glow = ImageChops.add(light.filter(ImageFilter.GaussianBlur(10 * fine)),
+                          mask.filter(ImageFilter.GaussianBlur(4 * fine)))
+    picture = Image.new("RGBA", mask.size, (255, 255, 255, 0))
+    picture.putalpha(ImageChops.lighter(mask, glow))
     return picture.resize(size, Image.LANCZOS)
 
 
@@ -32,7 +51,8 @@ def cell():
     picture = Image.new("RGBA", (400, 200), (255, 255, 255, 0))
     pen = ImageDraw.Draw(picture)
     pen.polygon([(200, 4), (395, 100), (200, 195), (4, 100)], (255, 255, 255, 70))
-    pen.line([(200, 6), (390, 100), (200, 193), (10, 100), (200, 6)], (255, 255, 255, 255), 10, "curve")
+    pen.line([(200, 6), (390, 100), (200, 193), (10, 100), (200, 6)], (255, 255, 255, 255), 10,
+             "curve")
     return picture.resize((100, 50), Image.LANCZOS)
 
 
@@ -52,24 +72,20 @@ def cursor():
 
 
 def view_frame():
-    """What surrounds the view of the sea when the player makes it smaller."""
+    """The beams around the view of the sea when the player makes it smaller."""
     size = (1920, 1080)
-    left, right, top, bottom = 0.1588 * 1920, 1920 * (1 - 0.1678), 0.1956 * 1080, 1080 * (1 - 0.2002)
+    left, right, top, bottom = 0.1588 * 1920, 1920 * (1 - 0.1678), 0.1956 * 1080, 1080 * (1 -
+                                                                                          0.2002)
     hole = tuple(round(v) for v in (left, top, right, bottom))
     grow = lambda by: (hole[0] - by, hole[1] - by, hole[2] + by, hole[3] + by)
-    picture = wood(size, (22, 14, 10), (48, 30, 20), plank=72)
     opening = rounded(size, grow(0), 6)
-    picture.alpha_composite(shadow(rounded(size, grow(30), 20), 14, 0.9))
+    picture = shadow(rounded(size, grow(30), 20), 14, 0.9)
     beam = wood(size, (54, 31, 17), (104, 64, 35), seed=9)
     beam.putalpha(rounded(size, grow(24), 14))
     picture.alpha_composite(beam)
     picture.alpha_composite(cast(rounded(size, grow(26), 16, grow(20), 12), BRASS, 3))
     picture.alpha_composite(cast(rounded(size, grow(6), 10, grow(0), 6), BRASS, 3))
-    # The planks end in the dark: a small view leaves room around this picture.
-    fade = Image.new("L", size)
-    ImageDraw.Draw(fade).rectangle((70, 70, size[0] - 70, size[1] - 70), 255)
-    fade = fade.filter(ImageFilter.GaussianBlur(30))
-    picture.putalpha(ImageChops.subtract(fade, opening))
+    picture.putalpha(ImageChops.subtract(picture.getchannel("A"), opening))
     return picture
 
 
@@ -81,13 +97,15 @@ def logo():
     pen.text((900, 250), "Tidewake", 255, font, "mm", stroke_width=5)
     for row, (amplitude, thick) in enumerate(((16, 15), (12, 9))):
         reach = 620 - 190 * row
-        points = [(900 + x, 470 + 46 * row + amplitude * math.sin(x / 42)) for x in range(-reach, reach + 1, 4)]
+        points = [(900 + x, 470 + 46 * row + amplitude * math.sin(x / 42))
+                  for x in range(-reach, reach + 1, 4)]
         for x, y in points:
-            r = thick * max(0.12, 1 - (abs(x - 900) / reach) ** 2)
+            r = thick * max(0.12, 1 - (abs(x - 900) / reach)**2)
             pen.ellipse((x - r, y - r, x + r, y + r), 255)
     rim = mask.filter(ImageFilter.MaxFilter(19))
     picture = shadow(rim, 16, 0.95, (0, 12))
-    picture.alpha_composite(cast(rim, ((0, (12, 7, 4)), (0.5, (52, 28, 13)), (1, (122, 74, 34))), 8))
+    picture.alpha_composite(cast(rim, ((0, (12, 7, 4)), (0.5, (52, 28, 13)), (1, (122, 74, 34))),
+                                 8))
     picture.alpha_composite(cast(mask, BRASS, 15, flat=0.70))
     return picture.resize((900, 310), Image.LANCZOS)
 
@@ -95,7 +113,9 @@ def logo():
 def quest_sign(text, colour):
     size = (256, 256)
     mask = Image.new("L", size)
-    ImageDraw.Draw(mask).text((128, 128), text, 255, ImageFont.truetype(prints.path("fontkryesor-bold", ".ttf"), 210), "mm")
+    ImageDraw.Draw(mask).text((128, 128), text, 255,
+                              ImageFont.truetype(prints.path("fontkryesor-bold", ".ttf"), 210),
+                              "mm")
     tones = ((0, tuple(c // 5 for c in colour)), (0.55, colour), (1, (255, 252, 226)))
     picture = shadow(mask.filter(ImageFilter.MaxFilter(17)), 3, 1.0)
     picture.alpha_composite(cast(mask, tones, 12, flat=0.66))
@@ -127,15 +147,22 @@ def admiral_frame():
 
 if __name__ == "__main__":
     ring = (160, 96)
-    prints.save("World/ring", ellipse(ring, (255, 255, 255), 3, glow=0.5))
+    prints.save("World/ring", own_ring(), pixelsPerUnit=200)
     prints.save("World/cell", cell())
     prints.save("51_marker3_1", ellipse(ring, (255, 206, 92), 4, 4, 0.8))
     prints.save("53_marker1_1", ellipse(ring, (255, 62, 40), 4, 4, 0.9))
     prints.save("mausisiper", cursor())
     prints.save("frameui", view_frame(), 256)
+    planks = wood((512, 512), (22, 14, 10), (48, 30, 20), plank=64)
+    prints.save("UI/planks", planks.convert("RGB"), 64)
     prints.save("UI/logo", logo(), 256)
     prints.save("admiralhp", admiral_frame())
-    for number, look in {1: ("…", (150, 150, 158)), 2: ("?", (150, 150, 158)), 3: ("!", (246, 186, 50)), 4: ("?", (246, 186, 50))}.items():
+    for number, look in {
+            1: ("…", (150, 150, 158)),
+            2: ("?", (150, 150, 158)),
+            3: ("!", (246, 186, 50)),
+            4: ("?", (246, 186, 50))
+    }.items():
         prints.save(f"questreadyorno/{number}", quest_sign(*look))
     prints.save("questreadyorno/5", Image.new("RGBA", (128, 128)))
     prints.save("Flags/flag_br", flag(((0, 146, 70), (252, 212, 30), (20, 52, 130))))

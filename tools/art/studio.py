@@ -1,7 +1,9 @@
-"""The studio every 3D picture is taken in: camera, light, materials, simple shapes, and the printing of results.
+"""The studio every 3D picture is taken in: camera, light, materials, simple shapes, and the
+printing of results.
 
-One unit is 100 pixels. The camera looks at the sea from 30 degrees above it, so a square on the water becomes a
-diamond twice as wide as high, exactly like the game's grid. x points right, y away from the viewer, z up.
+One unit is 100 pixels. The camera looks at the sea from 30 degrees above it, so a square on the
+water becomes a diamond twice as wide as high, exactly like the game's grid. x points right, y away
+from the viewer, z up.
 """
 
 import math
@@ -20,7 +22,8 @@ SUN = (-0.75, -0.62, 1.25)
 
 
 def clear():
-    """Empties the studio and lights it: a warm sun from the upper left, a cool sky from everywhere."""
+    """Empties the studio and lights it: a warm sun from the upper left, a cool sky from
+    everywhere."""
     bpy.ops.wm.read_factory_settings(use_empty=True)
     _materials.clear()
     scene = bpy.context.scene
@@ -58,14 +61,17 @@ def sun(towards, strength, colour, softness=18):
 def surface():
     """Hides what is under water."""
     plane = Shape("surface")
-    plane.quad([(-30, -30, 0), (30, -30, 0), (30, 30, 0), (-30, 30, 0)], paint("surface", (0, 0, 0)))
+    plane.quad([(-30, -30, 0), (30, -30, 0), (30, 30, 0), (-30, 30, 0)],
+               paint("surface", (0, 0, 0)))
     thing = plane.build()
     thing.is_holdout, thing["flat"] = True, True
 
 
 def shadows(width, height, pivot, scale, strength=0.52):
-    """What all things in the studio throw on the water: crisp near it, soft from high up. Far cheaper than rendering it."""
-    layers = [(0.35, 0.012, Image.new("L", (width, height))), (1e9, 0.055, Image.new("L", (width, height)))]
+    """What all things in the studio throw on the water: crisp near it, soft from high up. Far
+    cheaper than rendering it."""
+    layers = [(0.35, 0.012, Image.new("L", (width, height))),
+              (1e9, 0.055, Image.new("L", (width, height)))]
     for thing in bpy.context.scene.objects:
         if thing.type != "MESH" or thing.get("flat"):
             continue
@@ -74,17 +80,23 @@ def shadows(width, height, pivot, scale, strength=0.52):
         mesh.vertices.foreach_get("co", corners)
         place = np.array(thing.matrix_world)
         x, y, z = place[:3, :3] @ corners.reshape(-1, 3).T + place[:3, 3:]
-        points = np.stack([width * pivot[0] + (x - np.maximum(z, 0) * SUN[0] / SUN[2]) * scale,
-                           height * (1 - pivot[1]) - (y - np.maximum(z, 0) * SUN[1] / SUN[2]) * scale / 2], 1)
+        points = np.stack([
+            width * pivot[0] + (x - np.maximum(z, 0) * SUN[0] / SUN[2]) * scale, height *
+            (1 - pivot[1]) - (y - np.maximum(z, 0) * SUN[1] / SUN[2]) * scale / 2
+        ], 1)
         pens = [(limit, ImageDraw.Draw(mask)) for limit, _, mask in layers]
         for polygon in mesh.polygons:
             ring = list(polygon.vertices)
             if z[ring].max() > 0:
                 pen = next(pen for limit, pen in pens if z[ring[0]] < limit)
                 pen.polygon([tuple(p) for p in points[ring]], fill=255)
-    masks = [np.asarray(mask.filter(ImageFilter.GaussianBlur(blur * scale)), np.float32) for _, blur, mask in layers]
+    masks = [
+        np.asarray(mask.filter(ImageFilter.GaussianBlur(blur * scale)), np.float32)
+        for _, blur, mask in layers
+    ]
     across, down = np.arange(width), np.arange(height)[:, None]
-    room = np.minimum(np.minimum(across, across[::-1]), np.minimum(down, down[::-1]))  # so that none ends in a straight line
+    room = np.minimum(np.minimum(across, across[::-1]),
+                      np.minimum(down, down[::-1]))  # so that none ends in a straight line
     picture = Image.new("RGBA", (width, height), (4, 14, 26, 0))
     dark = np.maximum(masks[0], masks[1] * 0.8) * strength * np.clip(room / (0.10 * width), 0, 1)
     picture.putalpha(Image.fromarray(dark.astype(np.uint8)))
@@ -92,7 +104,8 @@ def shadows(width, height, pivot, scale, strength=0.52):
 
 
 def photograph(width, height, pivot=(0.5, 0.5), samples=16, elevation=30, zoom=1.0, shaded=True):
-    """Takes a picture of `width` x `height` pixels with the world's origin at `pivot` (from the bottom left).
+    """Takes a picture of `width` x `height` pixels with the world's origin at `pivot` (from the
+    bottom left).
 
     If `shaded`, things throw shadows on the water, which is invisible itself."""
     scene = bpy.context.scene
@@ -134,13 +147,15 @@ def expose(width, height, samples):
 
 
 def develop(light):
-    """Turns linear light with premultiplied alpha into a picture with a soft shoulder and lively colours."""
+    """Turns linear light with premultiplied alpha into a picture with a soft shoulder and lively
+    colours."""
     alpha = np.clip(light[..., 3:], 0, 1)
     colour = np.clip(light[..., :3] / np.maximum(alpha, 1e-4), 0, 20)
     grey = colour.mean(axis=2, keepdims=True)
     colour = np.clip(grey + (colour - grey) * 1.08, 0, None)
     colour = np.where(colour < 0.6, colour, 0.6 + 0.4 * (1 - np.exp(-(colour - 0.6) / 0.4)))
-    colour = np.where(colour < 0.0031308, colour * 12.92, 1.055 * np.maximum(colour, 1e-6) ** (1 / 2.4) - 0.055)
+    colour = np.where(colour < 0.0031308, colour * 12.92,
+                      1.055 * np.maximum(colour, 1e-6)**(1 / 2.4) - 0.055)
     pixels = np.concatenate([colour, alpha], axis=2)
     return Image.fromarray((np.clip(pixels, 0, 1) * 255 + 0.5).astype(np.uint8), "RGBA")
 
@@ -148,8 +163,10 @@ def develop(light):
 _materials = {}
 
 
-def paint(name, colour, rough=0.7, metal=0.0, grain=0.25, grain_size=(3, 14, 14), glow=0.0, alpha=1.0, occlusion=0.6):
-    """A surface of one colour that looks handmade: `grain` varies it, corners are darker than edges."""
+def paint(name, colour, rough=0.7, metal=0.0, grain=0.25, grain_size=(3, 14, 14), glow=0.0,
+          alpha=1.0, occlusion=0.6):
+    """A surface of one colour that looks handmade: `grain` varies it, corners are darker than
+    edges."""
     if name in _materials:
         return _materials[name]
     material = bpy.data.materials.new(name)
@@ -172,7 +189,8 @@ def paint(name, colour, rough=0.7, metal=0.0, grain=0.25, grain_size=(3, 14, 14)
     links.new(stretch.outputs["Vector"], noise.inputs["Vector"])
     spread = nodes.new("ShaderNodeMapRange")
     spread.inputs["From Min"].default_value, spread.inputs["From Max"].default_value = 0.3, 0.7
-    spread.inputs["To Min"].default_value, spread.inputs["To Max"].default_value = 1 - grain, 1 + grain
+    spread.inputs["To Min"].default_value, spread.inputs[
+        "To Max"].default_value = 1 - grain, 1 + grain
     links.new(noise.outputs["Fac"], spread.inputs["Value"])
     corner = nodes.new("ShaderNodeAmbientOcclusion")
     corner.samples = 2
@@ -194,13 +212,15 @@ def paint(name, colour, rough=0.7, metal=0.0, grain=0.25, grain_size=(3, 14, 14)
 
 
 def cloth(name, picture, glow=0.0):
-    """Sailcloth printed with `picture` (RGBA; its holes are holes in the cloth). It shines a little by itself, as if the sun came through."""
+    """Sailcloth printed with `picture` (RGBA; its holes are holes in the cloth). It shines a
+    little by itself, as if the sun came through."""
     if name in _materials:
         return _materials[name]
     image = bpy.data.images.new(name, picture.width, picture.height, alpha=True, float_buffer=True)
     pixels = np.asarray(picture.convert("RGBA"), np.float32)[::-1] / 255
     pixels[..., :3] **= 2.2
-    image.colorspace_settings.name = "Non-Color" if "Non-Color" in _colour_spaces(image) else image.colorspace_settings.name
+    image.colorspace_settings.name = "Non-Color" if "Non-Color" in _colour_spaces(
+        image) else image.colorspace_settings.name
     image.pixels.foreach_set(np.ascontiguousarray(pixels).ravel())
     image.alpha_mode = "CHANNEL_PACKED"
     material = bpy.data.materials.new(name)
@@ -227,11 +247,14 @@ def cloth(name, picture, glow=0.0):
 
 
 def _colour_spaces(image):
-    return [item.identifier for item in image.colorspace_settings.bl_rna.properties["name"].enum_items]
+    return [
+        item.identifier for item in image.colorspace_settings.bl_rna.properties["name"].enum_items
+    ]
 
 
 class Shape:
-    """A mesh put together from simple parts. Parts are placed by `at`, which callers may change between them."""
+    """A mesh put together from simple parts. Parts are placed by `at`, which callers may change
+    between them."""
 
     def __init__(self, name="shape"):
         self.name = name
@@ -254,21 +277,31 @@ class Shape:
         self._face(list(range(first, first + len(points))), material, False, uv)
 
     def sheet(self, rows, material, smooth=True, closed=False):
-        """A surface through rows of points; its texture spans it once. `material` may depend on (row, column)."""
+        """A surface through rows of points; its texture spans it once. `material` may depend on
+        (row, column)."""
         first, wide = self._add([p for row in rows for p in row]), len(rows[0])
         for r in range(len(rows) - 1):
             for c in range(wide if closed else wide - 1):
                 d = (c + 1) % wide
-                corners = [first + r * wide + c, first + r * wide + d, first + (r + 1) * wide + d, first + (r + 1) * wide + c]
+                corners = [
+                    first + r * wide + c, first + r * wide + d, first + (r + 1) * wide + d,
+                    first + (r + 1) * wide + c
+                ]
                 u0, u1 = c / (wide - 1), (c + 1) / (wide - 1)
                 v0, v1 = r / (len(rows) - 1), (r + 1) / (len(rows) - 1)
-                self._face(corners, material(r, c) if callable(material) else material, smooth,
-                           [(u0, v0), (u1, v0), (u1, v1), (u0, v1)])
+                self._face(corners,
+                           material(r, c) if callable(material) else material, smooth, [(u0, v0),
+                                                                                        (u1, v0),
+                                                                                        (u1, v1),
+                                                                                        (u0, v1)])
 
     def tube(self, start, end, radius, material, end_radius=None, sides=8):
         start, end = Vector(start), Vector(end)
         turn = (end - start).to_track_quat("Z", "X")
-        ring = [Vector((math.cos(2 * math.pi * i / sides), math.sin(2 * math.pi * i / sides), 0)) for i in range(sides)]
+        ring = [
+            Vector((math.cos(2 * math.pi * i / sides), math.sin(2 * math.pi * i / sides), 0))
+            for i in range(sides)
+        ]
         ends = [(start, radius), (end, radius if end_radius is None else end_radius)]
         rows = [[turn @ (p * r) + centre for p in ring] for centre, r in ends]
         self.sheet(rows, material, closed=True)
@@ -277,8 +310,10 @@ class Shape:
 
     def turned(self, profile, material, sides=24, centre=(0, 0, 0)):
         """Turned on a lathe: `profile` lists (radius, height)."""
-        rows = [[(centre[0] + r * math.cos(2 * math.pi * i / sides), centre[1] + r * math.sin(2 * math.pi * i / sides),
-                  centre[2] + z) for i in range(sides)] for r, z in profile]
+        rows = [[(centre[0] + r * math.cos(2 * math.pi * i / sides),
+                  centre[1] + r * math.sin(2 * math.pi * i / sides), centre[2] + z)
+                 for i in range(sides)]
+                for r, z in profile]
         self.sheet(rows, material, closed=True)
 
     def ball(self, centre, radius, material, squash=(1, 1, 1), steps=10):
@@ -293,8 +328,10 @@ class Shape:
 
     def box(self, centre, size, material):
         x, y, z = (s / 2 for s in size)
-        p = [(centre[0] + i * x, centre[1] + j * y, centre[2] + k * z) for k in (-1, 1) for j in (-1, 1) for i in (-1, 1)]
-        for side in ((0, 2, 3, 1), (4, 5, 7, 6), (0, 1, 5, 4), (2, 6, 7, 3), (0, 4, 6, 2), (1, 3, 7, 5)):
+        p = [(centre[0] + i * x, centre[1] + j * y, centre[2] + k * z) for k in (-1, 1)
+             for j in (-1, 1) for i in (-1, 1)]
+        for side in ((0, 2, 3, 1), (4, 5, 7, 6), (0, 1, 5, 4), (2, 6, 7, 3), (0, 4, 6, 2), (1, 3, 7,
+                                                                                            5)):
             self.quad([p[i] for i in side], material)
 
     def slab(self, outline, low, high, material):

@@ -13,7 +13,8 @@ def finish(name, picture, border=None, colours=0):
     half = picture.resize((picture.width // 2, picture.height // 2), Image.LANCZOS)
     if border:
         left, bottom, right, top = (border,) * 4 if isinstance(border, int) else border
-        prints.save("UI/" + name, half, colours, pixelsPerUnit=100, pivot=[0.5, 0.5], border=[left, bottom, right, top])
+        prints.save("UI/" + name, half, colours, pixelsPerUnit=100, pivot=[0.5, 0.5],
+                    border=[left, bottom, right, top])
     else:
         prints.save("UI/" + name, half, colours)
 
@@ -41,14 +42,19 @@ def window():
     picture.alpha_composite(beam)
     inner = rounded(size, (56, 56, 711, 711), 10)
     picture.alpha_composite(sunken(boards, inner, 16, 0.55))
-    picture.alpha_composite(cast(rounded(size, (14, 14, 753, 753), 26, (22, 22, 745, 745), 20), BRASS, 4))
-    picture.alpha_composite(cast(rounded(size, (50, 50, 717, 717), 14, (57, 57, 710, 710), 9), BRASS, 3))
+    picture.alpha_composite(
+        cast(rounded(size, (14, 14, 753, 753), 26, (22, 22, 745, 745), 20), BRASS, 4))
+    picture.alpha_composite(
+        cast(rounded(size, (50, 50, 717, 717), 14, (57, 57, 710, 710), 9), BRASS, 3))
     corners = Image.new("L", size)
     pen = ImageDraw.Draw(corners)
     for x in (0, 1):
         for y in (0, 1):
             place = lambda a, b: (767 - a if x else a, 767 - b if y else b)
-            pen.polygon([place(*p) for p in ((10, 22), (22, 10), (122, 10), (104, 34), (76, 44), (62, 62), (44, 76), (34, 104), (10, 122))], 255)
+            pen.polygon([
+                place(*p) for p in ((10, 22), (22, 10), (122, 10), (104, 34), (76, 44), (62, 62),
+                                    (44, 76), (34, 104), (10, 122))
+            ], 255)
     picture.alpha_composite(shadow(corners, 4, 0.7, (2, 4)))
     picture.alpha_composite(cast(corners, BRASS, 7, seed=4))
     rivets = Image.new("L", size)
@@ -71,7 +77,8 @@ def button(name, dark, light, metal=BRASS):
     surface.paste((255, 226, 170), (0, 0), gloss)
     piece = sunken(surface, body, 5, 0.5)
     picture.alpha_composite(piece)
-    picture.alpha_composite(cast(rounded(size, (8, 6, 311, 101), 20, (17, 15, 302, 92), 12), metal, 4))
+    picture.alpha_composite(
+        cast(rounded(size, (8, 6, 311, 101), 20, (17, 15, 302, 92), 12), metal, 4))
     finish(name, picture, (18, 18, 18, 16))
 
 
@@ -112,19 +119,27 @@ def dot():
 
 def small_pieces():
     finish("panel", framed((384, 384), 6, 14, wood((384, 384), (26, 16, 11), (47, 30, 20)), 14), 20)
-    finish("input", framed((256, 80), 5, 12, Image.new("RGBA", (256, 80), (30, 21, 17, 255)), 8), 14)
-    finish("slot", framed((160, 160), 7, 16, Image.new("RGBA", (160, 160), (38, 27, 21, 255)), 20), 14)
+    finish("input", framed((256, 80), 5, 12, Image.new("RGBA", (256, 80), (30, 21, 17, 255)), 8),
+           14)
+    finish("slot", framed((160, 160), 7, 16, Image.new("RGBA", (160, 160), (38, 27, 21, 255)), 20),
+           14)
     finish("bar", framed((256, 56), 7, 27, Image.new("RGBA", (256, 56), (22, 15, 13, 255)), 6), 13)
     finish("checkbox", framed((64, 64), 6, 12, Image.new("RGBA", (64, 64), (32, 22, 17, 255)), 8))
 
-    paper = wood((384, 384), (196, 164, 112), (232, 206, 156), seed=31).filter(ImageFilter.GaussianBlur(5))
-    finish("parchment", framed((384, 384), 3, 10, paper, 26, ((0, (92, 58, 28)), (1, (150, 104, 56))), (148, 104, 58)), 24)
+    paper = wood((384, 384), (196, 164, 112), (232, 206, 156),
+                 seed=31).filter(ImageFilter.GaussianBlur(5))
+    finish(
+        "parchment",
+        framed((384, 384), 3, 10, paper, 26, ((0, (92, 58, 28)), (1, (150, 104, 56))),
+               (148, 104, 58)), 24)
 
-    fill = Image.linear_gradient("L").resize((192, 40)).point(lambda v: 255 - abs(v - 70) // 2 if v > 30 else 205 + v)
+    fill = Image.linear_gradient("L").resize(
+        (192, 40)).point(lambda v: 255 - abs(v - 70) // 2 if v > 30 else 205 + v)
     white = Image.merge("RGBA", (fill, fill, fill, rounded((192, 40), (0, 0, 191, 39), 18)))
     finish("bar_fill", white, 9)  # white, so that a bar can have any colour
 
-    tab = framed((256, 96 + 40), 6, 22, wood((256, 136), (40, 24, 15), (76, 47, 28), seed=21), 10).crop((0, 0, 256, 96))
+    tab = framed((256, 96 + 40), 6, 22, wood((256, 136), (40, 24, 15), (76, 47, 28), seed=21),
+                 10).crop((0, 0, 256, 96))
     finish("tab", tab, (16, 4, 16, 16))
 
     knob = Image.new("L", (72, 72))
@@ -142,7 +157,8 @@ def small_pieces():
     picture.alpha_composite(cast(tick, BRASS, 5, flat=0.8))
     finish("tick", picture)
 
-    finish("scroll", framed((40, 128), 6, 18, wood((40, 128), (84, 50, 26), (130, 82, 44), seed=8), 3), 10)
+    finish("scroll",
+           framed((40, 128), 6, 18, wood((40, 128), (84, 50, 26), (130, 82, 44), seed=8), 3), 10)
 
 
 if __name__ == "__main__":

@@ -1,0 +1,22 @@
+#include "client/hud/combat_target_ui.h"
+#include "client/hud/hit_point_bar.h"
+#include "combat/player_health.h"
+#include "engine/colliders.h"
+#include "engine/world.h"
+
+void PlayerHealth::OnLocalPlayerStart() {
+  if (!GetWorld().headless) GetObject().GetOrAdd<HitPointBar>();
+}
+
+void PlayerHealth::ShowWhoAttacks(Ref<NetIdentity> attacker) {
+  if (auto* panel = Get<CombatTargetUI>(); panel && attacker)
+    panel->OnBeingAttackedByPlayer(*attacker);
+}
+void PlayerHealth::ShowWhoRepairs(Ref<NetIdentity> healer) {
+  if (auto* panel = Get<CombatTargetUI>(); panel && healer) panel->OnBeingRepairedByPlayer(*healer);
+}
+
+void PlayerHealth::OnIsDeadChanged(const bool&, const bool&) {
+  // Nobody aims at a wreck.
+  if (auto* clickArea = Get<BoxCollider>()) clickArea->SetEnabled(!isDead);
+}
