@@ -79,26 +79,30 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
   if (message.version <= lastVersion) return;
   lastVersion = message.version;
-  const Vec2 position = ship.GetObject().Position().XY();
-  const bool isFarOff = Distance(position, message.serverPos.XY()) > leastLeap;
-  if (std::exchange(expectsResync, false) && isFarOff) return StartAtServer(message);
+  const float way = Distance(ship.GetObject().Position().XY(), message.serverPos.XY());
+  if (std::exchange(expectsResync, false) && way > leastLeap) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
   if (cells.empty()) return;
   const SailingPace pace = ship.Pace();
-  if (!route.Continue(message.fromCell, cells)) {
-    // The ship may be on the new route already, farther than the server's was.
-    const auto here = std::find(cells.begin(), cells.end() - 1, ship.CurrentCell());
-    const auto ahead = here == cells.end() - 1 ? cells : cells.subspan(here - cells.begin() + 1);
-    const float firstStep = pace.SecondsBetween(position, pace.grid.Center(ahead[0]));
-    route.Begin(message.fromCell, position, ahead, std::min(firstStep, 3 * message.stepTime),
-                pace.grid);
-    rest = 0;
-  }
+  if (!route.Continue(message.fromCell, cells)) StartHere(message);
   // Both end on the same cell: what the replay has left to sail tells how late it is.
   const double age = std::max(NetworkTime() - message.serverTime, 0.0);
   late = route.SecondsLeft(pace) + float(age) - message.stepTime * (1 - message.progressT) -
          float(cells.size() - 1) / pace.cellsPerSecond;
+}
+
+void ShipReplay::StartHere(const ShipRouteUpdateMessage& message) {
+  auto cells = message.route.Cells();
+  const Cell here = ship.CurrentCell();
+  // The ship may be on the new route already, farther than the server's was.
+  if (auto found = std::find(cells.begin(), cells.end() - 1, here); found != cells.end() - 1)
+    cells = cells.subspan(size_t(found - cells.begin()) + 1);
+  const SailingPace pace = ship.Pace();
+  const Vec2 position = ship.GetObject().Position().XY();
+  const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
+  route.Begin(here, position, cells, std::min(firstStep, 3 * message.stepTime), pace.grid);
+  rest = 0;
 }
 
 void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {

@@ -34,6 +34,7 @@ class ShipReplay {
   HelmLink helm;
 
  private:
+  void StartHere(const ShipRouteUpdateMessage& message);  // from where it is shown
   void Sail(float seconds);
   float CatchUp(float seconds);  // what it sails more in a frame, or less
   void FollowWithoutRoute(float seconds);
