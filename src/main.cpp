@@ -1,5 +1,3 @@
-#include <malloc.h>
-
 #include <exception>
 #include <iostream>
 
@@ -117,8 +115,6 @@ int Run(const std::vector<std::string>& arguments) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  // A threshold that adapts would let every thread keep the 19 MB of the passwords it hashed.
-  mallopt(M_MMAP_THRESHOLD, 4 << 20);
   int exitCode = 1;
   try {
     exitCode = Run({argv + 1, argv + argc});
