@@ -1,5 +1,4 @@
 #pragma once
-#include <algorithm>
 #include <vector>
 
 #include "engine/signal.h"
@@ -68,7 +67,7 @@ class SyncedList final : public NetField {
     if (!IsSending()) return;
     edits.Write(kind);
     edits.Write(uint32_t(index));
-    if (item) edits.Write(*item);
+    if (item) edits.Write(items[index]);  // `item` may have been one of the list's own
     ++waitingEdits;
     MarkChanged();
   }

@@ -250,6 +250,12 @@ TEST(NetObjects, ObserversComeAndGoAndGetTheStateAnewInPlace) {
   sea.StepFor(0.5);
   EXPECT_TRUE(own->Get<Hold>()->cargo.IsEmpty());
 
+  auto& cargo = ship->Get<Hold>()->cargo;
+  cargo.Add({"rum", 1});
+  cargo.Add(cargo[0]);  // moves its source while the list grows
+  sea.StepFor(0.5);
+  EXPECT_EQ(own->Get<Hold>()->cargo.Items(), cargo.Items());
+
   const uint32_t netId = own->NetId();
   lookout.seeing.clear();
   sea.Server().RebuildObservers(identity);
