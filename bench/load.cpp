@@ -20,6 +20,7 @@
 #include "engine/process.h"
 #include "engine/resources.h"
 #include "engine/world.h"
+#include "frame_meter.h"
 #include "net/net_call.h"
 #include "net/net_client.h"
 #include "net/net_server.h"
@@ -78,14 +79,9 @@ struct Fleet : NetworkManager {
 struct Shared {
   std::atomic<int> port, ready;
   std::atomic<bool> isMeasuring, isOver;
-  double busyMedian, busy99, processor, framesPerSecond, frame, memory;
+  FrameFigures frames;
+  double memory;
 };
-
-double ProcessorSeconds() {
-  timespec now;
-  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
-  return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
-}
 
 void RunServer(Shared& shared, int clients, int ships, double seconds) {
   World world;
@@ -104,28 +100,14 @@ void RunServer(Shared& shared, int clients, int ships, double seconds) {
   shared.port = server.Port();
 
   FramePacer pacer;
-  std::vector<double> busy;
-  busy.reserve(size_t(seconds * 130));
-  double frames = 0, processorBefore = 0;
-  while (frames < seconds) {
+  FrameMeter meter(seconds);
+  while (meter.Seconds() < seconds) {
     const double passed = pacer.WaitForFrame(60);
     Stopwatch watch;
     world.Step(passed);
-    if (shared.isMeasuring) {
-      if (busy.empty())
-        processorBefore = ProcessorSeconds();
-      else
-        frames += passed;
-      busy.push_back(watch.Milliseconds());
-    }
+    if (shared.isMeasuring) meter.Add(passed, watch.Milliseconds());
   }
-  const double count = double(busy.size() - 1);
-  shared.processor = (ProcessorSeconds() - processorBefore) * 1000 / count;
-  shared.framesPerSecond = count / frames;
-  shared.frame = frames * 1000 / count;
-  std::sort(busy.begin(), busy.end());
-  shared.busyMedian = busy[busy.size() / 2];
-  shared.busy99 = busy[busy.size() * 99 / 100];
+  shared.frames = meter.Figures();
   shared.memory = double(ReadProcessFigures().workingSet) / (1 << 20);
   shared.isOver = true;
 }
@@ -160,12 +142,7 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
   size_t ready = 0;
   uint64_t before = 0;
   auto received = [&] {
-    uint64_t sum = 0;
-    for (auto& client : clients) {
-      WorldScope scope(client->world);
-      sum += NetClient::Current().BytesReceived();
-    }
-    return sum;
+    return SumOf(clients, [](NetClient& net) { return net.BytesReceived(); });
   };
   while (!shared.isOver) {
     const double passed = pacer.WaitForFrame(30);
@@ -179,10 +156,7 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
     }
     if (!shared.isMeasuring || before) continue;
     before = received();
-    for (auto& client : clients) {
-      WorldScope scope(client->world);
-      seen += NetClient::Current().objects.Count();
-    }
+    seen += SumOf(clients, [](NetClient& net) { return net.objects.Count(); });
   }
   bytes += received() - before;
 }
@@ -223,12 +197,13 @@ int main(int argc, char** argv) {
   for (auto& thread : threads) thread.join();
   waitpid(server, nullptr, 0);
   std::filesystem::remove_all(folder);
+  const FrameFigures& frames = shared.frames;
   const double each = std::max(1, clients);
   std::printf(
       "clients=%d ready=%d ships_seen=%.1f busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f "
       "fps=%.2f frame_ms_mean=%.3f client_bytes_s=%.0f memory_mb=%.1f\n",
-      clients, shared.ready.load(), double(seen) / each, shared.busyMedian, shared.busy99,
-      shared.processor, shared.framesPerSecond, shared.frame, double(bytes) / each / seconds,
+      clients, shared.ready.load(), double(seen) / each, frames.busyMedian, frames.busy99,
+      frames.processor, frames.framesPerSecond, frames.frame, double(bytes) / each / seconds,
       shared.memory);
   return shared.ready == clients ? 0 : 1;
 }

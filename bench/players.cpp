@@ -25,6 +25,7 @@
 #include "engine/process.h"
 #include "engine/resources.h"
 #include "engine/world.h"
+#include "frame_meter.h"
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/record.h"
@@ -44,21 +45,10 @@ struct Shared {
   std::atomic<int> port, inWorld;
   std::atomic<bool> isMeasuring, isOver;
   int mostLogins;
-  double leastFps, busyMedian, busy99, processor, framesPerSecond, frame;
+  double leastFps;
+  FrameFigures frames;
   double heapBefore, heap, memory;
 };
-
-double ProcessorSeconds() {
-  timespec now;
-  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
-  return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
-}
-
-double At(std::vector<double>& values, double share) {
-  const auto place = values.begin() + std::ptrdiff_t(double(values.size()) * share);
-  std::nth_element(values.begin(), place, values.end());
-  return *place;
-}
 
 double HeapInUse() {  // MB
   const auto heap = mallinfo2();
@@ -108,10 +98,8 @@ void RunServer(Shared& shared, int clients, double seconds) {
   shared.port = NetServer::Current().Port();
 
   Departures departures(clients);
-  std::vector<double> busy;
-  busy.reserve(size_t(seconds * 130));
-  double frames = 0, processorBefore = 0;
-  while (frames < seconds) {
+  FrameMeter meter(seconds);
+  while (meter.Seconds() < seconds) {
     const double passed = pacer.WaitForFrame(60);
     Stopwatch watch;
     world.Step(passed);
@@ -122,18 +110,9 @@ void RunServer(Shared& shared, int clients, double seconds) {
       departures.Watch(world);
       continue;
     }
-    if (busy.empty())
-      processorBefore = ProcessorSeconds();
-    else
-      frames += passed;
-    busy.push_back(watch.Milliseconds());
+    meter.Add(passed, watch.Milliseconds());
   }
-  const double count = double(busy.size() - 1);
-  shared.processor = (ProcessorSeconds() - processorBefore) * 1000 / count;
-  shared.framesPerSecond = count / frames;
-  shared.frame = frames * 1000 / count;
-  shared.busyMedian = At(busy, 0.5);
-  shared.busy99 = At(busy, 0.99);
+  shared.frames = meter.Figures();
   shared.heap = HeapInUse();
   shared.memory = MemoryInUse();
   shared.isOver = true;
@@ -159,22 +138,14 @@ void RunClients(Shared& shared, std::vector<std::unique_ptr<Client>> clients,
   FramePacer pacer;
   uint64_t before = 0;
   auto received = [&] {
-    uint64_t sum = 0;
-    for (auto& client : clients) {
-      WorldScope scope(client->world);
-      sum += NetClient::Current().BytesReceived();
-    }
-    return sum;
+    return SumOf(clients, [](NetClient& net) { return net.BytesReceived(); });
   };
   while (!shared.isOver) {
     const double passed = pacer.WaitForFrame(30);
     for (auto& client : clients) client->world.Step(passed);
     if (!shared.isMeasuring || before) continue;
     before = received();
-    for (auto& client : clients) {
-      WorldScope scope(client->world);
-      seen += NetClient::Current().objects.Count();
-    }
+    seen += SumOf(clients, [](NetClient& net) { return net.objects.Count(); });
   }
   bytes += received() - before;
 }
@@ -230,13 +201,14 @@ int main(int argc, char** argv) {
   for (auto& thread : threads) thread.join();
   waitpid(server, nullptr, 0);
   std::filesystem::remove_all(folder);
+  const FrameFigures& frames = shared.frames;
   const double each = std::max(1, clients);
   std::printf(
       "clients=%d in_world=%d login_s=%.1f logins_most=%d login_fps_least=%.1f ships_seen=%.1f "
       "busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f frame_ms_mean=%.3f "
       "client_bytes_s=%.0f memory_mb=%.1f player_kb=%.0f\n",
       clients, inWorld, loginSeconds, shared.mostLogins, shared.leastFps, double(seen) / each,
-      shared.busyMedian, shared.busy99, shared.processor, shared.framesPerSecond, shared.frame,
+      frames.busyMedian, frames.busy99, frames.processor, frames.framesPerSecond, frames.frame,
       double(bytes) / each / seconds, shared.memory,
       (shared.heap - shared.heapBefore) * 1024 / each);
   return inWorld == clients ? 0 : 1;
