@@ -90,21 +90,24 @@ void KeyValueStore::Load() {
   }
 }
 
-int KeyValueStore::GetInt(std::string_view key, int missing) const {
+template <class T>
+const T* KeyValueStore::Find(std::string_view key) const {
   auto found = values.find(key);
-  auto* value = found == values.end() ? nullptr : std::get_if<int>(&found->second);
+  return found == values.end() ? nullptr : std::get_if<T>(&found->second);
+}
+
+int KeyValueStore::GetInt(std::string_view key, int missing) const {
+  auto* value = Find<int>(key);
   return value ? *value : missing;
 }
 
 float KeyValueStore::GetFloat(std::string_view key, float missing) const {
-  auto found = values.find(key);
-  auto* value = found == values.end() ? nullptr : std::get_if<float>(&found->second);
+  auto* value = Find<float>(key);
   return value ? *value : missing;
 }
 
 std::string KeyValueStore::GetString(std::string_view key, std::string_view missing) const {
-  auto found = values.find(key);
-  auto* value = found == values.end() ? nullptr : std::get_if<std::string>(&found->second);
+  auto* value = Find<std::string>(key);
   return value ? *value : std::string(missing);
 }
 

@@ -34,6 +34,8 @@ class KeyValueStore {
   class File;
 
   void Load();
+  template <class T>
+  const T* Find(std::string_view key) const;
   void Set(std::string_view key, Value value);
   std::string ToJson() const;
 

@@ -76,7 +76,6 @@ class NetClient {
 
   void SendBytes(std::span<const uint8_t> bytes, Channel channel);
   void Receive();
-  void AskForTime();
   void OnMessage(std::span<const uint8_t> bytes);
   void OnClose(const std::string& reason);
   void RunSpawn(Reader& in);

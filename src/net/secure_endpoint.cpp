@@ -104,9 +104,7 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
 }
 
 void SecureEndpoint::OnPeerLost(ConnectionId peer) {
-  auto found = connections.find(peer);
-  if (found == connections.end()) return;
-  Drop(peer, "");
+  if (connections.contains(peer)) Forget(peer, "");
 }
 
 void SecureEndpoint::Open(ConnectionId peer, Connection& connection) {

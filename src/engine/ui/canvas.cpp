@@ -27,12 +27,6 @@ bool Canvas::IsRoot() const {
   return !parent || !parent->GetAbove<Canvas>();
 }
 
-Canvas& Canvas::Root() {
-  Canvas* root = this;
-  while (!root->IsRoot()) root = root->GetObject().Parent()->GetAbove<Canvas>();
-  return *root;
-}
-
 float Canvas::PixelsPerUnit() const {
   if (referenceSize.x <= 0 || referenceSize.y <= 0) return scale;
   const Vec2 screen = Input::Get().ScreenSize();

@@ -17,7 +17,6 @@ class Canvas : public Component {
   float scale = 1;
 
   bool IsRoot() const;
-  Canvas& Root();
   float PixelsPerUnit() const;
 
   void Fields(FieldVisitor& field) override;

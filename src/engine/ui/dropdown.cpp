@@ -18,9 +18,8 @@ void Dropdown::Fields(FieldVisitor& field) {
 }
 
 void Dropdown::OnCreate() {
-  if (!label)
-    if (Object* found = GetObject().FindBelow("Label")) label = found->Get<Text>();
-  if (!list) list = GetObject().FindBelow("List");
+  FindPart(*this, "Label", label);
+  FindPart(*this, "List", list);
   if (list) list->SetActive(false);
   Show();
 }

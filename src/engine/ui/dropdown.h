@@ -10,7 +10,6 @@ class Dropdown : public Selectable, public ClickReceiver {
   Ref<Text> label;
   Ref<Object> list;
 
-  const std::vector<std::string>& Options() const { return options; }
   void SetOptions(std::vector<std::string> next);
   int Value() const { return value; }
   void SetValue(int next, bool notify = true);

@@ -25,12 +25,8 @@ void InputField::Fields(FieldVisitor& field) {
 }
 
 void InputField::OnCreate() {
-  auto find = [&](const char* name, Ref<Text>& part) {
-    if (part) return;
-    if (Object* found = GetObject().FindBelow(name)) part = found->Get<Text>();
-  };
-  find("Text", text);
-  find("Placeholder", placeholder);
+  FindPart(*this, "Text", text);
+  FindPart(*this, "Placeholder", placeholder);
   if (text) {
     text->editor = *this;
     TextStyle style = text->Style();

@@ -1,7 +1,6 @@
 #include "engine/ui/layout.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/fields.h"
 #include "engine/ui/graphic.h"
@@ -30,6 +29,11 @@ void LayoutGroup::Fields(FieldVisitor& field) {
   field("controlHeight", settings.controlHeight);
   field("expandWidth", settings.expandWidth);
   field("expandHeight", settings.expandHeight);
+}
+
+void LayoutGroup::OnCreate() {
+  if (GetWorld().headless) return;  // where nothing is laid out
+  GetObject().childrenChanged.Add(*this, [this] { MarkChanged(GetObject()); });
 }
 
 void LayoutGroup::SetSettings(const Settings& next) {
@@ -66,8 +70,6 @@ void LayoutGroup::LayOutNow() {
 }
 
 bool LayoutGroup::Update() {
-  if (!std::exchange(watching, true))
-    GetObject().childrenChanged.Add(*this, [this] { MarkChanged(GetObject()); });
   const Vec2 size = RectFrame::Of(GetObject()).box.Size();
   if (!dirty && size == arrangedSize) return false;
   dirty = false;

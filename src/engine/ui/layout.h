@@ -30,12 +30,12 @@ class LayoutGroup : public Component {
     bool controlWidth = false, controlHeight = false, expandWidth = false, expandHeight = false;
     bool operator==(const Settings&) const = default;
   };
-  const Settings& GetSettings() const { return settings; }
   void SetSettings(const Settings& next);
 
   virtual Vec2 PreferredSize(float width) const = 0;  // width 0 = any
 
   void Fields(FieldVisitor& field) override;
+  void OnCreate() override;
   void OnEnable() override { dirty = true; }
 
   // The size, content or presence of an element changed: the layouts around it may do so too.
@@ -55,7 +55,7 @@ class LayoutGroup : public Component {
   bool Update();
 
   Vec2 arrangedSize{-1, -1};
-  bool dirty = true, watching = false;
+  bool dirty = true;
 };
 
 // Children in a row, one way or the other.

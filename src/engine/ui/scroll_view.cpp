@@ -31,8 +31,7 @@ void ScrollView::Fields(FieldVisitor& field) {
 }
 
 void ScrollView::OnCreate() {
-  if (!content)
-    if (Object* found = GetObject().FindBelow("Content")) content = found->Get<RectTransform>();
+  FindPart(*this, "Content", content);
   if (!viewport && content) viewport = content->GetObject().Parent()->Get<RectTransform>();
   if (!scrollbar) scrollbar = GetObject().GetBelow<Scrollbar>(true);
   if (scrollbar) scrollbar->changed.Add(*this, [this](float value) { SetPosition(value); });

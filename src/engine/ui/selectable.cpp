@@ -1,7 +1,5 @@
 #include "engine/ui/selectable.h"
 
-#include <algorithm>
-
 #include "engine/fields.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui.h"

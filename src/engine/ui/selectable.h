@@ -4,6 +4,17 @@
 #include "engine/ui/operation.h"
 #include "engine/ui/pointer.h"
 
+// Unless a part is set, it is the object with this name somewhere below its owner.
+template <class T>
+void FindPart(const Component& owner, const char* name, Ref<T>& part) {
+  Object* found = part ? nullptr : owner.GetObject().FindBelow(name);
+  if (!found) return;
+  if constexpr (std::is_same_v<T, Object>)
+    part = found;
+  else
+    part = found->Get<T>();
+}
+
 // What a control multiplies its graphic's colour by. Tints may exceed 1.
 struct Tints {
   Color normal, highlighted{1.18f, 1.18f, 1.18f, 1}, pressed{0.78f, 0.78f, 0.78f, 1}, selected,
@@ -21,7 +32,6 @@ class Selectable : public Component, public HoverReceiver, public PressReceiver 
   Ref<Graphic> graphic;  // that is tinted; the object's own if none is set
 
   bool IsInteractable() const;  // and not locked by a group above
-  bool IsHovered() const { return hovered; }
 
   // Called when it is drawn; `unlocked` says that no group above locks it.
   void ShowState(bool unlocked);

@@ -49,16 +49,6 @@ void Text::SetAlign(TextAlign align) {
   style.align = align;
   SetStyle(style);
 }
-void Text::SetBold(bool bold) {
-  TextStyle style = Style();
-  style.bold = bold;
-  SetStyle(style);
-}
-void Text::SetWrap(bool wrap) {
-  TextStyle style = Style();
-  style.wrap = wrap;
-  SetStyle(style);
-}
 void Text::SetOverflow(TextOverflow overflow) {
   TextStyle style = Style();
   style.overflow = overflow;

@@ -18,8 +18,6 @@ class Text : public Graphic {
   void SetSize(float size);  // and no automatic one
   void SetAutoSize(float smallest, float largest);
   void SetAlign(TextAlign align);
-  void SetBold(bool bold);
-  void SetWrap(bool wrap);
   void SetOverflow(TextOverflow overflow);
 
   // The layout in its present box: lines, glyphs, links, bounds. Positions count from the box's

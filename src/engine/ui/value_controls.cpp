@@ -9,11 +9,6 @@ static const Registered<Toggle> toggle;
 static const Registered<Slider> slider;
 static const Registered<Scrollbar> scrollbar;
 
-static void FindPart(const Component& owner, const char* name, Ref<RectTransform>& part) {
-  if (part) return;
-  if (Object* found = owner.GetObject().FindBelow(name)) part = found->Get<RectTransform>();
-}
-
 void Toggle::Fields(FieldVisitor& field) {
   Selectable::Fields(field);
   field("on", on);
@@ -21,7 +16,7 @@ void Toggle::Fields(FieldVisitor& field) {
 }
 
 void Toggle::OnCreate() {
-  if (!mark) mark = GetObject().FindBelow("Checkmark");
+  FindPart(*this, "Checkmark", mark);
   if (mark) mark->SetActive(on);
 }
 

@@ -1,8 +1,7 @@
 #pragma once
 #include "engine/ui/selectable.h"
 
-// A switch. `mark` is shown while it is on; the child "Checkmark", or one below "Background", if
-// none is set.
+// A switch. `mark` is shown while it is on; the object "Checkmark" somewhere below if none is set.
 class Toggle : public Selectable, public ClickReceiver {
  public:
   Signal<bool> changed;
