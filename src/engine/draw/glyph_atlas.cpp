@@ -7,7 +7,6 @@
 #include FT_STROKER_H
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "engine/resources.h"

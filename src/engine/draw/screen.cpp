@@ -83,12 +83,6 @@ void Screen::SetMode(Mode next) {
   MeasureSize();
 }
 
-void Screen::Resize(int width, int height) {
-  if (!window) return;
-  SDL_SetWindowSize(window, width, height);
-  MeasureSize();
-}
-
 void Screen::MeasureSize() {
   int width, height;
   SDL_GetRendererOutputSize(Renderer(), &width, &height);

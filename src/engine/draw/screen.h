@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <memory>
 #include <string>
 
@@ -26,8 +25,6 @@ class Screen {
   Vec2 Size() const { return size; }
   float PixelsPerPoint() const;  // the window's mouse positions count in points
   void SetMode(Mode mode);
-  Mode GetMode() const { return mode; }
-  void Resize(int width, int height);  // of a window
 
   void Clear(const Color& color);  // the whole screen, also outside every viewport
   void Present();                  // shows the finished picture

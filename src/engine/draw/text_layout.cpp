@@ -293,7 +293,7 @@ void TextLayout::StackLines(Result& out, Vec2 room) const {
     if ((style.visibleLines > 0 && int(i) == style.visibleLines) ||
         (tooLow && i && style.overflow != TextOverflow::Show)) {
       out.lines.resize(i);
-      out.cut = true;
+      out.lacksLines = true;
     }
   }
 }
@@ -312,11 +312,11 @@ static float VisibleWidth(std::span<const TextLayout::Glyph> glyphs, const TextL
 }
 
 void TextLayout::ShortenLines(Result& out, Vec2 room) const {
-  bool dots = style.overflow == TextOverflow::Ellipsis, linesDropped = out.cut;
+  const bool dots = style.overflow == TextOverflow::Ellipsis;
   for (Line& line : out.lines) {
     bool tooWide = room.x > 0 && VisibleWidth(out.glyphs, line) > room.x * kTolerance;
     if (tooWide) out.fits = false;
-    bool lastBeforeCut = linesDropped && &line == &out.lines.back();
+    bool lastBeforeCut = out.lacksLines && &line == &out.lines.back();
     if (!(tooWide && style.overflow != TextOverflow::Show) && !(lastBeforeCut && dots)) continue;
     line.end = VisibleEnd(out.glyphs, line);
     if (line.end == line.begin) continue;
@@ -326,7 +326,6 @@ void TextLayout::ShortenLines(Result& out, Vec2 room) const {
     while (room.x > 0 && line.end > line.begin &&
            VisibleWidth(out.glyphs, line) + mark.width > room.x * kTolerance)
       --line.end;
-    out.cut = true;
     if (!dots) continue;
     line.end = VisibleEnd(out.glyphs, line);
     mark.x = VisibleWidth(out.glyphs, line);

@@ -71,7 +71,6 @@ class TextLayout {
   float Ascender() const { return Ready().ascender; }    // top of the first line
   float Descender() const { return Ready().descender; }  // bottom of the first line
   float FittedSize() const { return Ready().fittedSize; }
-  bool IsCut() const { return Ready().cut; }
   // The size the text would like to have, margins included, in a box this wide (0 = any width).
   Vec2 PreferredSize(float width = 0) const;
 
@@ -113,7 +112,7 @@ class TextLayout {
     Rect bounds;
     Vec2 size;
     float ascender = 0, descender = 0, fittedSize = 0;
-    bool fits = true, cut = false;
+    bool fits = true, lacksLines = false;  // lines that were cut off
   };
   // A glyph's picture, placed in whole pixels from the text's origin.
   struct Stamp {
