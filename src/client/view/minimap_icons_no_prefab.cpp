@@ -100,7 +100,7 @@ void MinimapIcons_NoPrefab::OnUpdate() {
   if (cordTxt) cordTxt->SetText(seaBounds ? squares.NameOf(place.XY()) : "?/?");
 
   auto isWithin = [&](float radius, const Object& thing) {
-    return (thing.Position() + place * -1).Length() <= radius;
+    return (thing.Position() - place).Length() <= radius;
   };
   Place(players, [](const Object&) { return true; });
   Place(npcs, [&](const Object& thing) {
