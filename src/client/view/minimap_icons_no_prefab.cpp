@@ -1,7 +1,6 @@
 #include "client/view/minimap_icons_no_prefab.h"
 
 #include <algorithm>
-#include <cstdint>
 
 #include "client/view/coordinate_hud_overlay.h"
 #include "engine/draw/sprite_renderer.h"
