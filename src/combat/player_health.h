@@ -42,6 +42,8 @@ class PlayerHealth final : public NetComponent, public SavedPart {
 
   static int GetHealthPercent(const NetIdentity& ship);  // -1: it has no hit points
   static std::string GetPlayerDisplayName(const NetIdentity& ship);
+  // When a ship last fired at somebody or was hit; -INFINITY: never.
+  static double GetLastFightTime(const Component& ship);
 
   // On the server's clock.
   double lastDamagedTime = -INFINITY, lastLegitimateHealTime = -INFINITY;
@@ -52,7 +54,8 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   float deathPosX = 0, deathPosY = 0;
 
   void Apply(const PlayerState& stored);
-  void AddTo(PlayerSavePayload& player) const override { player.hp = hp; }
+  // A sunk ship may have hit points again: a change of ship gives it one.
+  void AddTo(PlayerSavePayload& player) const override { player.hp = isDead ? 0 : +hp; }
   void OnServerStart() override;
   void OnLocalPlayerStart() override;
 
@@ -69,7 +72,6 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   void ServerDie();
   Routine SinkToDeathZone();
   void CreditKiller(Connection& killer);
-  void MoveToRandomPlaceInDeathZone();
 
   void ShowWhoAttacks(Ref<NetIdentity> attacker);
   void ShowWhoRepairs(Ref<NetIdentity> healer);
