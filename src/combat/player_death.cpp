@@ -46,11 +46,11 @@ void PlayerHealth::ServerDie() {
 }
 
 Routine PlayerHealth::SinkToDeathZone() {
-  const auto killer = lastAttacker.player;
   co_await Seconds{sinkingTime};
-  if (killer && killer->Player()) CreditKiller(*killer);
+  if (!isDead) co_return;
+  if (lastAttacker.player && lastAttacker.player->Player()) CreditKiller(*lastAttacker.player);
   auto* map = Get<MapZoneManager>();
-  if (!isDead || !map) co_return;
+  if (!map) co_return;
   const Vec2 place = MapZoneManager::RandomPlaceOn(map->deathZoneId);
   map->ServerTeleportToMap(map->deathZoneId, place.x, place.y);
 }

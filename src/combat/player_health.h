@@ -54,8 +54,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   float deathPosX = 0, deathPosY = 0;
 
   void Apply(const PlayerState& stored);
-  // A sunk ship may have hit points again: a change of ship gives it one.
-  void AddTo(PlayerSavePayload& player) const override { player.hp = isDead ? 0 : +hp; }
+  void AddTo(PlayerSavePayload& player) const override { player.hp = hp; }
   void OnServerStart() override;
   void OnLocalPlayerStart() override;
 

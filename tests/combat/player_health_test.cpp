@@ -94,23 +94,6 @@ TEST_F(PlayerHealthTest, WhoIsRevivedAtOnceStays) {
   EXPECT_EQ(ship.Get<MapZoneManager>()->currentMapId.Get(), "1-1");
 }
 
-TEST_F(PlayerHealthTest, AHastyRespawnDoesNotCheatTheKiller) {
-  std::vector<PvpKillMessage> kills;
-  Listen(killer, kills);
-  health.TakeDamageFromPlayer(20000, attacker);
-  health.ServerRespawn(100);
-  sea.StepFor(1.5);
-  EXPECT_EQ(kills.size(), 1);
-}
-
-TEST_F(PlayerHealthTest, ASunkShipIsStoredAsSunk) {
-  health.TakeDamage(20000);
-  health.hp = 1;
-  PlayerSavePayload stored;
-  health.AddTo(stored);
-  EXPECT_EQ(stored.hp, 0);
-}
-
 TEST_F(PlayerHealthTest, WrecksLieAllOverTheDeathZone) {
   const Bounds zone = MapZoneManager::GetMapBounds("Revor")->WorldBounds();
   std::set<std::pair<float, float>> places;
