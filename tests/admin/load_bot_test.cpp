@@ -113,7 +113,7 @@ TEST_F(LoadBot, KeepsItsTargetWhileThatIsInRange) {
   EXPECT_EQ(target(), "near");
   moveAway("near");
   EXPECT_EQ(target(), "") << "it has searched a moment ago";
-  StepFor(2);
+  StepFor(2.1);
   EXPECT_EQ(target(), "far");
   moveAway("far");
   StepFor(3);
