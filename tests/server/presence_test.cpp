@@ -90,7 +90,7 @@ TEST_F(PresenceTest, SunkPlayerComesBackToSea) {
 TEST_F(PresenceTest, FrozenClientIsPutRight) {
   TestPlayer& bob = LogIn("bob");
   TestPlayer& eve = LogIn("eve");
-  ServerShip("eve")->ServerSetTarget({12, -3});
+  ServerShip("eve")->ServerSetTarget({6, -3});  // in sight, wherever bob started
   for (int i = 0; i < 180; ++i) {
     time += 1 / 60.0;
     server->Step(1 / 60.0);
