@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/draw/texture.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/dropdown.h"
 #include "engine/ui/input_field.h"

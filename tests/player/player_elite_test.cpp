@@ -1,3 +1,4 @@
+#include "persistence/player_save.h"
 #include "player/player_elite.h"
 
 #include "combat/player_health.h"

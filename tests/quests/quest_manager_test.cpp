@@ -1,3 +1,4 @@
+#include "persistence/player_save.h"
 #include "quests/quest_manager.h"
 
 #include "engine/clock.h"
