@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/draw/sprite.h"
 #include "engine/fields.h"
 #include "engine/per_world.h"
 #include "engine/text.h"
@@ -71,6 +72,8 @@ int EliteDef::GetElitePointsCost(int eliteLevel) {
 bool EliteDef::IsDesignOnly() const {
   return eliteLevel == DesignAdminLevel || (totalHp <= 0 && attackDamagePercent <= 0);
 }
+
+Sprite EliteDef::LoadSprite() const { return Sprites::Load(spritePath); }
 
 void EliteDef::Fields(FieldVisitor& field) {
   field("eliteLevel", eliteLevel);

@@ -3,6 +3,7 @@
 #include <vector>
 
 class FieldVisitor;
+class Sprite;
 
 // A ship that a player can own. Stat ships give their hit points, cannons, damage and speed to who
 // sails them; a design is only a look. The game knows one list of them, which the player template
@@ -22,6 +23,7 @@ struct EliteDef {
   std::string spritePath;  // of the icon
 
   bool IsDesignOnly() const;
+  Sprite LoadSprite() const;  // the icon, or none
 
   static const std::vector<EliteDef>& GetAll();
   static const EliteDef* Get(int level);  // or none

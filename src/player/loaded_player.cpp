@@ -2,6 +2,7 @@
 
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
+#include "combat/seers_vision_ability.h"
 #include "engine/world.h"
 #include "persistence/player_load.h"
 #include "player/player_currency.h"
@@ -51,6 +52,7 @@ void ApplyLoadedPlayerCombatAndQuest(Object& ship, const PlayerLoadResult& store
   if (auto* cannons = ship.Get<NpcClickAttack>(); cannons && !stored.selectedAmmo.empty())
     cannons->savedAmmoId = stored.selectedAmmo;
   if (auto* quests = ship.Get<QuestManager>()) quests->Apply(stored);
+  if (auto* vision = ship.Get<SeersVisionAbility>()) vision->Apply(stored);
 }
 
 void ApplyLoadedPlayerFinalVisuals(Object& ship, const PlayerLoadResult&) {

@@ -139,28 +139,26 @@ void PlayerElite::OnClientStart() {
   ShowLook();
 }
 
-static std::string SpriteSetOf(int level) {
+EliteSpriteSet PlayerElite::LoadSpriteSet(int level) {
   switch (level) {
+    case 0:
+      return {};
     case EliteDef::RatPackLevel:
-      return "EliteSpriteSets/rat_pack";
+      return EliteSpriteSet::Load("EliteSpriteSets/rat_pack");
     case EliteDef::RaidMapDesignLevel:
-      return "EliteSpriteSets/raidmap_desing";
+      return EliteSpriteSet::Load("EliteSpriteSets/raidmap_desing");
     case EliteDef::GhostShipLevel:
-      return "EliteSpriteSets/ghost_ship";
+      return EliteSpriteSet::Load("EliteSpriteSets/ghost_ship");
     case EliteDef::DesignAdminLevel:
-      return "EliteSpriteSets/ghost_ship2";
+      return EliteSpriteSet::Load("EliteSpriteSets/ghost_ship2");
     case EliteDef::NewPlayerLevel:
-      return "EliteSpriteSets/new_player";
+      return EliteSpriteSet::Load("EliteSpriteSets/new_player");
     default:
-      return Concat("EliteSpriteSets/elite_", level);
+      return EliteSpriteSet::Load(Concat("EliteSpriteSets/elite_", level));
   }
 }
 
 void PlayerElite::ShowLook() {
-  auto* ship = GetObject().GetBelow<ShipVisualAnim8Dir_FromDelta>();
-  if (!ship) return;
-  if (const int level = GetVisualEliteLevel(); level > 0)
-    ship->ApplyEliteSprites(SpriteSetOf(level));
-  else
-    ship->RevertToDefaultSprites();
+  if (auto* ship = GetObject().GetBelow<ShipVisualAnim8Dir_FromDelta>())
+    ship->ApplyEliteSprites(LoadSpriteSet(GetVisualEliteLevel()));
 }

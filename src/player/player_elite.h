@@ -3,6 +3,7 @@
 #include "net/synced_list.h"
 #include "persistence/player_snapshot.h"
 #include "player/elite_def.h"
+#include "player/elite_sprite_set.h"
 
 // The ships that a player owns: one gives the stats, one the look, which may be the same. Everybody
 // owns the starter ship, level 99, without its being listed. Elite points are earned in fights and
@@ -16,6 +17,8 @@ class PlayerElite final : public NetComponent, public SavedPart {
 
   bool OwnsElite(int level) const;
   int GetVisualEliteLevel() const { return wornElite > 0 ? wornElite : equippedElite; }
+
+  static EliteSpriteSet LoadSpriteSet(int level);  // empty for 0
 
   // What the equipped ship gives.
   int GetTotalHp() const;

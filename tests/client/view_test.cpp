@@ -262,6 +262,9 @@ TEST_F(ViewTest, JoystickBelongsToTheLastFinger) {
   EXPECT_EQ(steer(), Vec2());
   input.TouchMove(1, middle + Vec2{500, 0});
   EXPECT_EQ(steer(), Vec2(1, 0));
+  const Vec2 start = CameraPlace();
+  sea.Step(0.1);
+  EXPECT_LT(Distance(CameraPlace() - start, {2.5f, 0}), 0.01) << "as fast as with keys";
   input.TouchDown(2, middle + Vec2{0, -32.5f});
   EXPECT_EQ(steer(), Vec2(0, -0.5f));
   input.TouchUp(1, middle);
@@ -289,9 +292,9 @@ TEST_F(ViewTest, EliteShipsLendTheirPictures) {
   auto& visual = *object.Get<ShipVisualAnim8Dir_FromDelta>();
   auto shown = [&] { return object.Get<SpriteRenderer>()->GetSprite()->path; };
   const std::string own = shown();
-  visual.ApplyEliteSprites("EliteSpriteSets/elite_1");
+  visual.ApplyEliteSprites(EliteSpriteSet::Load("EliteSpriteSets/elite_1"));
   EXPECT_EQ(shown(), "EliteSpriteSets/elite_1");
-  visual.ApplyEliteSprites("EliteSpriteSets/none");
+  visual.ApplyEliteSprites(EliteSpriteSet::Load("EliteSpriteSets/none"));
   EXPECT_EQ(shown(), own);
 }
 

@@ -114,7 +114,7 @@ TEST_F(DrawTest, PlainMeshFadesBetweenItsCorners) {
   Show(Plain(kRed, 2000, 1000), {0, 0});
   auto& fog = world.Create("fog").Add<MeshRenderer>();
   fog.SetBox({20, 10}, {1, 1}, {0, 0, 1, 1});
-  fog.corners[0].color.a = fog.corners[3].color.a = 0;  // clear on the left
+  fog.corners[0].color.a = fog.corners[2].color.a = 0;  // clear on the left
   world.Step(0.1);
   EXPECT_GT(At(-9.8f, 0).r, 240);
   EXPECT_NEAR(At(0, 0).r, 128, 8);

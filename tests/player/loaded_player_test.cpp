@@ -59,6 +59,40 @@ TEST_F(LoadedPlayer, EverythingIsBackAfterARestart) {
   EXPECT_EQ(session.Foreign<QuestManager>().progress.Size(), 0);
 }
 
+TEST_F(LoadedPlayer, WhoOnlyLooksAroundLosesNothing) {
+  PlayerSavePayload before;
+  before.playerId = PlayerSession::playerId;
+  before.gold = 11;
+  before.pearls = 22;
+  before.exp = 33;
+  before.hp = 44;
+  before.mapId = "2-1";
+  before.posX = 299.5f;
+  before.posY = 12.5f;
+  before.equipmentItems = {{"equip_gunpowder", 2}};
+  before.selectedAmmo = "ammo_flares";
+  before.selectedHarpoon = "harpoon_iron";
+  before.ownedElites = {2, 97};
+  before.equippedElite = 2;
+  before.elitePoints = 81000;
+  before.wornElite = 97;
+  before.pirateCount = 5;
+  before.pirateStorage = 6;
+  before.pirateLevel2Count = 7;
+  before.pirateLevel2Storage = 8;
+  before.playerLevel = 3;
+  before.questData = {{"quest_1_1", 1, 2, 3, 4, 5}};
+  before.seerVisionRemaining = double(UtcSeconds() + 100);
+  before.gunpowderActive = true;
+  before.premiumUntilUnix = 99;
+  before.premiumTrialGranted = true;
+  DatabaseConnection db(connectionString);
+  WritePlayer(db, before, {});
+  { PlayerSession session; }
+  const PlayerState after = ReadPlayer(db, before.playerId);
+  EXPECT_EQ(after, before);
+}
+
 TEST_F(LoadedPlayer, TheSunkAreStillSunk) {
   {
     PlayerSession session;

@@ -30,6 +30,23 @@ def ellipse(size, colour, thick, gaps=0, glow=0.0):
     return picture.resize(size, Image.LANCZOS)
 
 
+def own_ring():
+    """A fine line around a soft light in the water: it lies under the player's own ship."""
+    size, fine = (280, 160), 4
+    mask = Image.new("L", (size[0] * fine, size[1] * fine))
+    pen = ImageDraw.Draw(mask)
+    box = [24 * fine, 22 * fine, (size[0] - 24) * fine, (size[1] - 22) * fine]
+    pen.ellipse(box, 255)
+    pen.ellipse([box[0] + 14, box[1] + 11, box[2] - 14, box[3] - 11], 0)
+    light = Image.new("L", mask.size)
+    ImageDraw.Draw(light).ellipse(box, 34)
+    glow = ImageChops.add(light.filter(ImageFilter.GaussianBlur(10 * fine)),
+                          mask.filter(ImageFilter.GaussianBlur(4 * fine)))
+    picture = Image.new("RGBA", mask.size, (255, 255, 255, 0))
+    picture.putalpha(ImageChops.lighter(mask, glow))
+    return picture.resize(size, Image.LANCZOS)
+
+
 def cell():
     picture = Image.new("RGBA", (400, 200), (255, 255, 255, 0))
     pen = ImageDraw.Draw(picture)
@@ -55,25 +72,20 @@ def cursor():
 
 
 def view_frame():
-    """What surrounds the view of the sea when the player makes it smaller."""
+    """The beams around the view of the sea when the player makes it smaller."""
     size = (1920, 1080)
     left, right, top, bottom = 0.1588 * 1920, 1920 * (1 - 0.1678), 0.1956 * 1080, 1080 * (1 -
                                                                                           0.2002)
     hole = tuple(round(v) for v in (left, top, right, bottom))
     grow = lambda by: (hole[0] - by, hole[1] - by, hole[2] + by, hole[3] + by)
-    picture = wood(size, (22, 14, 10), (48, 30, 20), plank=72)
     opening = rounded(size, grow(0), 6)
-    picture.alpha_composite(shadow(rounded(size, grow(30), 20), 14, 0.9))
+    picture = shadow(rounded(size, grow(30), 20), 14, 0.9)
     beam = wood(size, (54, 31, 17), (104, 64, 35), seed=9)
     beam.putalpha(rounded(size, grow(24), 14))
     picture.alpha_composite(beam)
     picture.alpha_composite(cast(rounded(size, grow(26), 16, grow(20), 12), BRASS, 3))
     picture.alpha_composite(cast(rounded(size, grow(6), 10, grow(0), 6), BRASS, 3))
-    # The planks end in the dark: a small view leaves room around this picture.
-    fade = Image.new("L", size)
-    ImageDraw.Draw(fade).rectangle((70, 70, size[0] - 70, size[1] - 70), 255)
-    fade = fade.filter(ImageFilter.GaussianBlur(30))
-    picture.putalpha(ImageChops.subtract(fade, opening))
+    picture.putalpha(ImageChops.subtract(picture.getchannel("A"), opening))
     return picture
 
 
@@ -135,12 +147,14 @@ def admiral_frame():
 
 if __name__ == "__main__":
     ring = (160, 96)
-    prints.save("World/ring", ellipse(ring, (255, 255, 255), 3, glow=0.5))
+    prints.save("World/ring", own_ring(), pixelsPerUnit=200)
     prints.save("World/cell", cell())
     prints.save("51_marker3_1", ellipse(ring, (255, 206, 92), 4, 4, 0.8))
     prints.save("53_marker1_1", ellipse(ring, (255, 62, 40), 4, 4, 0.9))
     prints.save("mausisiper", cursor())
     prints.save("frameui", view_frame(), 256)
+    planks = wood((512, 512), (22, 14, 10), (48, 30, 20), plank=64)
+    prints.save("UI/planks", planks.convert("RGB"), 64)
     prints.save("UI/logo", logo(), 256)
     prints.save("admiralhp", admiral_frame())
     for number, look in {

@@ -15,7 +15,7 @@ float LabelScale() {
 }
 
 Vec2 LabelPlace(const Vec3& offset, float scale) {
-  constexpr float hull = 0.3f;          // its lowest point, in world units below the ship's place
+  constexpr float hull = 0.4f;          // with the ring, in world units below the ship's place
   constexpr float highestText = 0.42f;  // in units of the labels
   return {offset.x * scale, offset.y * scale - std::max(hull - highestText * scale, 0.f)};
 }

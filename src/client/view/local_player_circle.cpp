@@ -9,7 +9,7 @@ static const Registered<LocalPlayerCircle> registered;
 void LocalPlayerCircle::Fields(FieldVisitor& field) { field("circleSprite", circleSprite); }
 
 void LocalPlayerCircle::OnLocalPlayerStart() {
-  Draw("LocalCircle", 4, {0, 1, 0, 1}, 1.2f);
+  Draw("LocalCircle", 4, {0.7f, 1, 0.78f, 0.9f}, 1.2f);
   Draw("CenterDot", 5, {1, 1, 1, 0.85f}, 0.15f);
 }
 

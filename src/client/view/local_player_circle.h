@@ -2,7 +2,7 @@
 #include "engine/draw/sprite.h"
 #include "net/net_component.h"
 
-// Marks the player's own ship with a green ring and a dot under it.
+// Marks the player's own ship with a ring of pale green light and a dot under it.
 class LocalPlayerCircle : public NetComponent {
  public:
   void Fields(FieldVisitor& field) override;

@@ -14,7 +14,7 @@
 
 static const Registered<LocalVisionFogOverlay> registered;
 
-static constexpr Color cloudColor{0.5f, 0.68f, 0.78f, 0.55f};
+static constexpr Color cloudColor{0.74f, 0.86f, 0.9f, 0.55f};
 static constexpr float softEdge = 4.2f;     // world units from clear to full clouds
 static constexpr Vec2 drift{0.19f, 0.12f};  // world units a second
 static constexpr int patchesPerPicture = 8;

@@ -11,7 +11,7 @@
 
 static const Registered<PlayerWorldHealthBar> registered;
 
-static constexpr float borderSize = 0.008f;
+static constexpr float borderSize = 0.02f;  // a pixel
 
 void PlayerWorldHealthBar::OnCreate() { SetEnabled(!GetWorld().headless); }
 

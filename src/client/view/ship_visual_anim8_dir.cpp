@@ -48,16 +48,15 @@ void ShipVisualAnim8Dir_FromDelta::ResetTrackedPosition() {
   Rest();
 }
 
-void ShipVisualAnim8Dir_FromDelta::ApplyEliteSprites(const std::string& set) {
+void ShipVisualAnim8Dir_FromDelta::ApplyEliteSprites(const EliteSpriteSet& set) {
   if (!picture) return;
-  const EliteSpriteSet next = EliteSpriteSet::Load(set);
-  if (next.IsEmpty()) return RevertToDefaultSprites();
+  if (set.IsEmpty()) return RevertToDefaultSprites();
   auto wear = [](EliteSpriteSet::Frames& worn, const EliteSpriteSet::Frames& frames) {
     for (size_t i = 0; i < frames.size(); ++i)
       if (frames[i]) worn[i] = frames[i];
   };
-  wear(sprites.raised, next.raised);
-  wear(sprites.lowered, next.lowered);
+  wear(sprites.raised, set.raised);
+  wear(sprites.lowered, set.lowered);
   Show();
 }
 

@@ -19,9 +19,9 @@ class ShipVisualAnim8Dir_FromDelta : public Component {
   void ResetTrackedPosition();  // the ship did not sail to where it is now
   bool AreSailsLowered() const;
 
-  // Shows the ship with the pictures of a set; those that it lacks stay as they are. Without such a
-  // set the ship gets its own ones back.
-  void ApplyEliteSprites(const std::string& set);
+  // Shows the ship with the pictures of a set; those that it lacks stay as they are. An empty set
+  // gives the ship its own ones back.
+  void ApplyEliteSprites(const EliteSpriteSet& set);
   void RevertToDefaultSprites();
 
   void Fields(FieldVisitor& field) override;

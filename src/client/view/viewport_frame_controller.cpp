@@ -6,6 +6,7 @@
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/mobile_input.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/painter.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
@@ -17,6 +18,31 @@ static constexpr int wholeWindow = 5;
 static constexpr float usualHeight = 1020;
 // The opening of the picture "frameui", as fractions of the picture.
 static constexpr Rect opening{0.1588f, 0.2002f, 1 - 0.1588f - 0.1678f, 1 - 0.2002f - 0.1956f};
+
+// The deck that the frame lies on: it covers the screen around the view, darker towards its edges.
+class ViewportFrameController::Deck : public Graphic {
+ public:
+  Rect view;
+
+  void Draw(Painter& painter, const RectFrame& frame, const Color&) override {
+    if (!planks) return;
+    const Rect screen = frame.toScreen.BoxAround(frame.box);
+    const float repeat = screen.height / 2;
+    corners.clear();
+    for (Vec2 corner : {Vec2{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+      const Vec2 outside = screen.At(corner), inside = view.At(corner);
+      corners.push_back({outside, Color{0.6f, 0.6f, 0.6f, 1}, outside / repeat});
+      corners.push_back({inside, Color(), inside / repeat});
+    }
+    static constexpr int sides[] = {0, 2, 3, 0, 3, 1, 2, 4, 5, 2, 5, 3,
+                                    4, 6, 7, 4, 7, 5, 6, 0, 1, 6, 1, 7};
+    painter.Tiled(*planks->texture, corners, sides);
+  }
+
+ private:
+  Sprite planks = Sprites::Load("UI/planks");
+  std::vector<Vertex> corners;
+};
 
 ViewportFrameController* ViewportFrameController::Instance() {
   return World::Current().FindFirst<ViewportFrameController>();
@@ -46,6 +72,9 @@ void ViewportFrameController::OnStart() {
   auto& layer = canvas.Add<Canvas>();
   layer.order = -10;
   layer.referenceSize = {};  // in pixels
+  deck = GetWorld().Create("Deck", &canvas).Add<Deck>();
+  deck->pointerTarget = false;
+  deck->GetObject().GetOrAdd<RectTransform>().Fill();
   Object& picture = GetWorld().Create("FrameUiImage", &canvas);
   frame = picture.Add<RectTransform>();
   frame->SetAnchors({0, 0});
@@ -90,7 +119,8 @@ void ViewportFrameController::Apply() {
 
 // Lays the picture's opening over the view.
 void ViewportFrameController::Frame(const Rect& view) {
-  frame->GetObject().SetActive(GameKeybinds::Get().ViewportSize != wholeWindow);
+  frame->GetObject().Parent()->SetActive(GameKeybinds::Get().ViewportSize != wholeWindow);
+  deck->view = view;
   const Vec2 size{view.width / opening.width, view.height / opening.height};
   frame->SetAnchoredPosition({view.x - size.x * opening.x, view.y - size.y * opening.y});
   frame->SetSizeDelta(size);

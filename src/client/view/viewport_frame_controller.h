@@ -25,9 +25,11 @@ class ViewportFrameController : public Component {
   void OnDestroy() override;
 
  private:
+  class Deck;
   void Frame(const Rect& view);
 
   Ref<Camera> camera;
+  Ref<Deck> deck;
   Ref<RectTransform> frame;
   float scale = 1;
   Vec2 screenSize;  // at the last layout

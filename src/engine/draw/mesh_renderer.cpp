@@ -12,6 +12,7 @@ void MeshRenderer::Fields(FieldVisitor& field) {
   field("texture", texturePath);
   field("size", size);
   field("tile", tile);
+  field("patch", patch);
   field("drift", drift);
 }
 
@@ -31,12 +32,31 @@ void MeshRenderer::OnUpdate() {
 }
 
 void MeshRenderer::SetBox(Vec2 box, Vec2 repeat, const Color& color) {
+  const int columns = patch > 0 ? int(std::ceil(box.x / patch)) : 1;
+  const int rows = patch > 0 ? int(std::ceil(box.y / patch)) : 1;
   corners.clear();
-  for (Vec2 corner : {Vec2{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
-    Vec2 at{corner.x * box.x / 2, corner.y * box.y / 2};
-    corners.push_back({at, color, {at.x / repeat.x, at.y / repeat.y}});
+  triangles.clear();
+  for (int row = 0; row <= rows; ++row) {
+    for (int column = 0; column <= columns; ++column) {
+      const Vec2 at{(float(column) / float(columns) - 0.5f) * box.x,
+                    (float(row) / float(rows) - 0.5f) * box.y};
+      Vertex corner{at, color, {at.x / repeat.x, at.y / repeat.y}};
+      if (patch > 0) Vary(corner);
+      corners.push_back(corner);
+      if (row == 0 || column == 0) continue;
+      const int last = int(corners.size()) - 1, below = last - columns - 1;
+      triangles.insert(triangles.end(), {below - 1, below, last, below - 1, last, last - 1});
+    }
   }
-  triangles = {0, 1, 2, 0, 2, 3};
+}
+
+void MeshRenderer::Vary(Vertex& corner) const {
+  const Vec2 at = corner.at / patch;
+  corner.uv +=
+      Vec2{std::sin(at.y * 1.1f + at.x * 0.6f), std::sin(at.x * 0.9f - at.y * 0.5f)} * 0.08f;
+  const float strength = 0.65f + 0.35f * std::sin(at.x * 1.9f + 2 * std::sin(at.y * 0.7f)) *
+                                     std::sin(at.y * 2.3f + 2 * std::sin(at.x * 0.8f));
+  corner.color.a = uint8_t(float(corner.color.a) * strength);
 }
 
 Rect MeshRenderer::LocalBox() const {

@@ -23,9 +23,13 @@ class MeshRenderer : public Visual {
  private:
   Rect LocalBox() const override;
   void Draw(Painter& painter, const Affine& toScreen) const override;
+  void Vary(Vertex& corner) const;
 
   std::shared_ptr<Texture> texture;
   std::string texturePath;
   Vec2 size, tile{1, 1}, drift;  // drift: texture widths per second
+  // Every so many units a box stretches and fades its texture differently, so that nobody sees it
+  // repeat. 0 = it is even.
+  float patch = 0;
   mutable std::vector<Vertex> onScreen;
 };

@@ -218,11 +218,21 @@ struct Polygon {
   }
 };
 
+// How many of the texture's pixels come to lie beside each other on one of the screen.
+float Shrinking(const Texture& texture, const Vertex& a, const Vertex& b, const Vertex& c) {
+  auto area = [](Vec2 ab, Vec2 ac) { return std::abs(ab.x * ac.y - ab.y * ac.x); };
+  const float onScreen = area(b.at - a.at, c.at - a.at);
+  const float texels =
+      area(b.uv - a.uv, c.uv - a.uv) * float(texture.Width()) * float(texture.Height());
+  return onScreen > 0 ? std::sqrt(texels / onScreen) : 1;
+}
+
 }  // namespace
 
 // The drawing library cannot repeat a texture, so triangles are cut where it begins anew.
 void Painter::Tiled(Texture& texture, std::span<const Vertex> from, std::span<const int> order) {
-  Use(&texture, 1);
+  if (order.size() < 3) return;
+  Use(&texture, Shrinking(texture, from[order[0]], from[order[1]], from[order[2]]));
   for (size_t i = 0; i + 2 < order.size(); i += 3) {
     Polygon triangle{{from[order[i]], from[order[i + 1]], from[order[i + 2]]}, 3};
     auto [a, b, c] =

@@ -52,7 +52,7 @@ TEST_F(ShipLabels, EverybodyReadsWhoSailsAShip) {
     ShipRouteMove* seen = sea.ShipSeenBy(*client, own);
     EXPECT_EQ(Read(seen, "PlayerNameLabel"),
               "<color=#FFD700>[ABC]</color> <#FFFFFFFF>King</color>");
-    EXPECT_EQ(Read(seen, "PlayerIdLabel"), "<#B3B3B3FF>Tidewake-42</color>");
+    EXPECT_EQ(Read(seen, "PlayerIdLabel"), "<#C9E4ECFF>Tidewake-42</color>");
   }
   ship.SetPlayerInfo("Bot", -3);
   sea.StepFor(0.2);
