@@ -2,7 +2,6 @@
 
 #include "client/view/local_vision_fog_overlay.h"
 #include "engine/world.h"
-#include "persistence/player_save.h"
 
 static const Registered<SeersVisionAbility> registered;
 

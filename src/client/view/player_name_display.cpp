@@ -11,7 +11,6 @@
 #include "engine/fields.h"
 #include "engine/text.h"
 #include "engine/world.h"
-#include "persistence/player_save.h"
 #include "world/ship_route_move.h"
 
 static const Registered<PlayerNameDisplay> registered;
