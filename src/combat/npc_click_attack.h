@@ -14,6 +14,7 @@ class NpcClickAttack : public NetComponent, public SavedPart {
   double lastCombatTime = -INFINITY;  // on the server's clock
   void ClearAllTargets() {}
   void StartEquipmentChangeCharge(float /*seconds*/) {}
+  void LoadBotTryAttackPlayer(NetIdentity& /*target*/, const std::string& /*ammoId*/) {}
 
   void AddTo(PlayerSavePayload& player) const override { player.selectedAmmo = savedAmmoId; }
 };

@@ -23,7 +23,7 @@ static const PerWorld<std::unordered_map<int, PlayerDeathMessage>> deathMessages
 
 PlayerDeathMessage PlayerHealth::GetRememberedDeathMessage(int playerId) {
   const auto found = deathMessages->find(playerId);
-  return found == deathMessages->end() ? PlayerDeathMessage{""} : found->second;
+  return found == deathMessages->end() ? PlayerDeathMessage{} : found->second;
 }
 
 void PlayerHealth::ServerDie() {

@@ -7,4 +7,5 @@ class SpeedBoostAbility : public NetComponent {
   bool isBoostActive = false;
   float speedBoostMultiplier = 0;  // added to the speed: 0.3 = 30 % faster
   void ClearAllTrailParticles() {}
+  void ActivateBoostFromHotbar() {}
 };

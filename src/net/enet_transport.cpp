@@ -13,7 +13,7 @@
 #include "net/server_transport.h"
 
 namespace {
-constexpr int timeOut = 15000, pingInterval = 1000;  // milliseconds
+constexpr uint32_t timeOut = 15000, pingInterval = 1000;  // milliseconds
 constexpr size_t channels = 2;
 constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
 constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
@@ -55,11 +55,13 @@ class ENetPacketHost : public PacketHost {
   void Adopt(ENetPeer* peer, ConnectionId id);
   void ConnectFound(Listener& listener);
   void Handle(const ENetEvent& event, Listener& listener);
+  void DropLost(Listener& listener);
 
   size_t maxPeers;
   ENetHost* host = nullptr;
   std::unordered_map<ConnectionId, ENetPeer*> peers;
   std::vector<Lookup> lookups;
+  uint32_t lastLook = 0;  // for lost peers, on the host's clock
 };
 
 ConnectionId IdOf(const ENetPeer* peer) {
@@ -142,6 +144,22 @@ void ENetPacketHost::Service(Listener& listener) {
   for (int round = 0; round < mostRounds && enet_host_service(host, &event, 0) > 0; ++round) {
     do Handle(event, listener);
     while (enet_host_check_events(host, &event) > 0);
+  }
+  DropLost(listener);
+}
+
+// ENet looks after a peer that has gone silent less and less often, and would notice the end of its
+// time only long after.
+void ENetPacketHost::DropLost(Listener& listener) {
+  const auto passedSince = [now = host->serviceTime](uint32_t time) { return now - time; };
+  if (passedSince(lastLook) < pingInterval) return;
+  lastLook = host->serviceTime;
+  std::vector<ConnectionId> lost;
+  for (auto [id, peer] : peers)
+    if (peer->earliestTimeout && passedSince(peer->earliestTimeout) >= timeOut) lost.push_back(id);
+  for (ConnectionId id : lost) {
+    Disconnect(id);
+    listener.OnPeerLost(id);
   }
 }
 

@@ -27,7 +27,7 @@ class NetClient {
   void Connect(const std::string& host, uint16_t port);
   void Disconnect();  // what was sent before still arrives
   Signal<> connected;
-  Signal<const std::string&> disconnected;  // the reason, for the user
+  Signal<const std::string&> disconnected;  // the reason for the player, if there is one
 
   bool IsActive() const;  // connecting or connected
   bool IsConnected() const;

@@ -57,7 +57,7 @@ void SecureEndpoint::Receive(EventQueue& events) {
     if (found == connections.end())
       host->Disconnect(peer);
     else if (!found->second.isOpen)
-      Drop(peer, Concat("No answer from ", found->second.name));
+      Drop(peer, "");
   }
   arrived = nullptr;
 }
@@ -106,10 +106,7 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
 void SecureEndpoint::OnPeerLost(ConnectionId peer) {
   auto found = connections.find(peer);
   if (found == connections.end()) return;
-  if (found->second.isOpen)
-    Drop(peer, "The connection was lost");
-  else
-    Drop(peer, Concat("No connection to ", found->second.name));
+  Drop(peer, "");
 }
 
 void SecureEndpoint::Open(ConnectionId peer, Connection& connection) {
@@ -130,8 +127,8 @@ void SecureEndpoint::CheckServerKey(const Connection& connection) {
   if (expected.empty()) {
     if (servers.set) servers.set(connection.name, shown);
   } else if (!EqualsIgnoreCase(expected, shown)) {
-    throw Refusal(Concat("The key of ", connection.name,
-                         " is not the one this game knows. Another server may pose as it."));
+    throw Refusal(
+        "The server's key has changed. Somebody may be posing as this server: ask its operator.");
   }
 }
 

@@ -59,7 +59,7 @@ class ClientTransport {
   std::function<void()> onOpen;
   std::function<void(Channel, Message)> onMessage;
   // Follows every Connect once. Without an onOpen before it, there was no connection; a full server
-  // opens and closes with its reason.
+  // opens and closes with its reason. The reason is for the player, and empty if nobody gave one.
   std::function<void(const std::string& reason)> onClose;
 
   // Leaves the present server, if any. The attempt may take ten seconds.

@@ -5,7 +5,6 @@
 #include <unordered_map>
 
 #include "combat/player_health.h"
-
 #include "combat/ship_repair_system.h"
 #include "engine/fields.h"
 #include "engine/text.h"

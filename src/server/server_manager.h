@@ -16,8 +16,9 @@ class ServerManager final : public Component {
   static ServerManager* Instance();  // none without a running server
 
   bool IsReady() const { return isReady; }  // logins are refused until then
+  size_t LoginsUnderWay() const { return logins.CountUnderWay(); }
   // Who can wait leaves the frames to players who log in.
-  bool IsLoginBurstActive() const { return logins.WaitingCount() || logins.CountUnderWay(); }
+  bool IsLoginBurstActive() const { return logins.WaitingCount() || LoginsUnderWay(); }
 
   void ForceLocalizedAoiRebuild(NetIdentity& center) { resync.RebuildAround(center); }
   void ForceFullResync(NetIdentity& center) { resync.ResyncAround(center); }

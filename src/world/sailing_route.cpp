@@ -4,10 +4,9 @@
 
 static constexpr float shortestStep = 0.001f;  // seconds
 
-float SailingPace::StepLength() const { return Distance(grid.Center({}), grid.Center({1, 0})); }
-
 float SailingPace::SecondsBetween(Vec2 a, Vec2 b) const {
-  return std::max(Distance(a, b) / StepLength() / cellsPerSecond, shortestStep);
+  const float cell = Distance(grid.Center({}), grid.Center({1, 0}));
+  return std::max(Distance(a, b) / cell / cellsPerSecond, shortestStep);
 }
 
 void SailingRoute::Begin(Cell leftCell, Vec2 start, std::span<const Cell> route, float firstStep,
@@ -15,28 +14,18 @@ void SailingRoute::Begin(Cell leftCell, Vec2 start, std::span<const Cell> route,
   cells.assign(route.begin(), route.end());
   next = 0;
   left = leftCell;
-  BeginStep(start, cells.empty() ? start : grid.Center(cells[0]), firstStep);
-  steadyFrom = start;
-  steadyTo = SteadyEnd(grid);
+  BeginStep(start, firstStep, grid);
 }
 
-void SailingRoute::BeginStep(Vec2 start, Vec2 end, float seconds) {
+void SailingRoute::BeginStep(Vec2 start, float seconds, const CellGrid& grid) {
   from = start;
-  to = end;
+  to = grid.Center(cells[next]);
+  if (next + 1 < cells.size())
+    to = (grid.Center(left) + to * 2 + grid.Center(cells[next + 1])) / 4;
   elapsed = 0;
   stepTime = std::max(seconds, shortestStep);
   const float length = Distance(from, to);
   if (length > 0.001f) heading = (to - from) / length;
-}
-
-Vec2 SailingRoute::SteadyEnd(const CellGrid& grid) const {
-  return next + 1 < cells.size() ? (from + to * 2 + grid.Center(cells[next + 1])) / 4 : to;
-}
-
-Vec2 SailingRoute::SteadyHeading() const {
-  const Vec2 way = steadyTo - steadyFrom;
-  const float length = way.Length();
-  return length > 0.001f ? way / length : heading;
 }
 
 void SailingRoute::Stop() {
@@ -52,10 +41,10 @@ bool SailingRoute::SailToNextCell(float& seconds, const SailingPace& pace) {
   seconds = elapsed - stepTime;
   previous = left;
   left = cells[next++];
-  const Vec2 reached = to, end = IsUnderWay() ? pace.grid.Center(cells[next]) : reached;
-  BeginStep(reached, end, pace.SecondsBetween(reached, end));
-  steadyFrom = steadyTo;
-  steadyTo = SteadyEnd(pace.grid);
+  if (IsUnderWay())
+    BeginStep(to, 1 / pace.cellsPerSecond, pace.grid);
+  else
+    elapsed = stepTime;
   return true;
 }
 

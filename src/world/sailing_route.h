@@ -10,13 +10,12 @@ struct SailingPace {
   CellGrid grid;
   float cellsPerSecond;  // above 0
 
-  float StepLength() const;  // from one cell's centre to the next
   float SecondsBetween(Vec2 a, Vec2 b) const;
 };
 
-// A route that is being sailed, in straight lines from one cell's centre to the next. The server's
-// ship and its replay on every client use the same one. A change of pace counts from the next cell
-// on.
+// A route that is being sailed, every cell in the same time. The ship cuts the corners within its
+// cells, so that cells which zigzag along a straight course become that course. The server's ship
+// and its replay on every client use the same one. A change of pace counts from the next cell on.
 class SailingRoute {
  public:
   // The ship is at `start`, somewhere in the cell `left`, and takes `firstStep` seconds to the
@@ -37,9 +36,6 @@ class SailingRoute {
   void EndOn(Cell cell);
 
   Vec2 Position() const { return Lerp(from, to, Progress()); }
-  // For the eye: cells that zigzag along a straight course become that course.
-  Vec2 SteadyPosition() const { return Lerp(steadyFrom, steadyTo, Progress()); }
-  Vec2 SteadyHeading() const;
   Vec2 Heading() const { return heading; }
   float Progress() const { return elapsed / stepTime; }  // of the step, 0 to 1
   float StepTime() const { return stepTime; }            // seconds
@@ -50,14 +46,12 @@ class SailingRoute {
   std::span<const Cell> Ahead() const { return std::span(cells).subspan(next); }
 
  private:
-  void BeginStep(Vec2 start, Vec2 end, float seconds);
-  Vec2 SteadyEnd(const CellGrid& grid) const;
+  void BeginStep(Vec2 start, float seconds, const CellGrid& grid);
 
   std::vector<Cell> cells;
   size_t next = 0;  // the cell it heads for
   Cell left;
   std::optional<Cell> previous;
   Vec2 from, to, heading;
-  Vec2 steadyFrom, steadyTo;
   float elapsed = 0, stepTime = 1;
 };

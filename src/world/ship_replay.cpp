@@ -9,6 +9,8 @@
 
 static constexpr float lookAhead = 0.6f;  // with less of the route left, the owner asks for more
 static constexpr float restAfterRoute = 0.35f, restAfterStopCall = 0.5f;
+static constexpr float leastLeap = 0.5f;  // what is nearer to its place gets there by sailing
+static constexpr float longestDrift = 1;  // farther off, a ship that was stopped is put in place
 
 void ShipReplay::Fields(FieldVisitor& field) {
   field("remoteIdleSnapDistance", idleSnapDistance);
@@ -16,7 +18,7 @@ void ShipReplay::Fields(FieldVisitor& field) {
 }
 
 void ShipReplay::Tick(float seconds) {
-  rest = std::max(rest - seconds, 0.f);
+  if (rest > 0) Settle(seconds);
   const bool isOwn = ship.IsLocalPlayer();
   if (route.IsUnderWay()) {
     const double now = ship.GetWorld().time;
@@ -44,13 +46,23 @@ void ShipReplay::Sail(float seconds) {
   ship.lastFacing = Heading();
   const SailingPace pace = ship.Pace();
   while (route.SailToNextCell(seconds, pace)) continue;
-  ship.Place(route.SteadyPosition());
-  if (!route.IsUnderWay()) Halt(restAfterRoute);
+  ship.Place(route.Position());
+  if (route.IsUnderWay()) return;
+  Halt(restAfterRoute);
+  drift = pace.grid.Center(route.LeftCell()) - route.Position();  // after a route was cut short
 }
 
 void ShipReplay::Halt(float restSeconds) {
   route.Stop();
   rest = restSeconds;
+  drift = {};
+}
+
+void ShipReplay::Settle(float seconds) {
+  const Vec2 step = drift * std::min(seconds / rest, 1.f);
+  if (!route.IsUnderWay()) ship.Place(ship.GetObject().Position().XY() + step);
+  drift -= step;
+  rest = std::max(rest - seconds, 0.f);
 }
 
 void ShipReplay::FollowWithoutRoute(float seconds) {
@@ -67,22 +79,30 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
   if (message.version <= lastVersion) return;
   lastVersion = message.version;
-  if (std::exchange(expectsResync, false)) return StartAtServer(message);
+  const float way = Distance(ship.GetObject().Position().XY(), message.serverPos.XY());
+  if (std::exchange(expectsResync, false) && way > leastLeap) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
   if (cells.empty()) return;
   const SailingPace pace = ship.Pace();
-  if (!route.Continue(message.fromCell, cells)) {
-    const Vec2 position = ship.GetObject().Position().XY();
-    const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
-    route.Begin(message.fromCell, position, cells, std::min(firstStep, 3 * message.stepTime),
-                pace.grid);
-    rest = 0;
-  }
+  if (!route.Continue(message.fromCell, cells)) StartHere(message);
   // Both end on the same cell: what the replay has left to sail tells how late it is.
   const double age = std::max(NetworkTime() - message.serverTime, 0.0);
   late = route.SecondsLeft(pace) + float(age) - message.stepTime * (1 - message.progressT) -
          float(cells.size() - 1) / pace.cellsPerSecond;
+}
+
+void ShipReplay::StartHere(const ShipRouteUpdateMessage& message) {
+  auto cells = message.route.Cells();
+  const Cell here = ship.CurrentCell();
+  // The ship may be on the new route already, farther than the server's was.
+  if (auto found = std::find(cells.begin(), cells.end() - 1, here); found != cells.end() - 1)
+    cells = cells.subspan(size_t(found - cells.begin()) + 1);
+  const SailingPace pace = ship.Pace();
+  const Vec2 position = ship.GetObject().Position().XY();
+  const float firstStep = pace.SecondsBetween(position, pace.grid.Center(cells[0]));
+  route.Begin(here, position, cells, std::min(firstStep, 3 * message.stepTime), pace.grid);
+  rest = 0;
 }
 
 void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
@@ -108,8 +128,12 @@ void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
     rest = restAfterStopCall;
     return;
   }
-  ship.Place(finalPosition);
   Halt(restAfterStopCall);
+  const Vec2 way = finalPosition - ship.GetObject().Position().XY();
+  if (isResync || way.Length() > longestDrift)
+    ship.Place(finalPosition);
+  else
+    drift = way;
 }
 
 void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
@@ -130,8 +154,7 @@ void ShipReplay::ExpectResync() {
 void ShipReplay::SetGrace(float seconds) { graceEnd = ship.GetWorld().time + seconds; }
 
 void ShipReplay::Reset() {
-  route.Stop();
-  rest = 1;
+  Halt(1);
   lastReconcile = 0;
   expectsResync = false;
   helm.Reset();

@@ -18,7 +18,7 @@ class ShipReplay {
 
   void Tick(float seconds);
   bool IsRunning() const { return route.IsUnderWay(); }
-  Vec2 Heading() const { return route.SteadyHeading(); }
+  Vec2 Heading() const { return route.Heading(); }
 
   void OnRoute(const ShipRouteUpdateMessage& message);
   void OnStopCall(Vec2 finalPosition, std::string_view reason);
@@ -34,10 +34,12 @@ class ShipReplay {
   HelmLink helm;
 
  private:
+  void StartHere(const ShipRouteUpdateMessage& message);  // from where it is shown
   void Sail(float seconds);
   float CatchUp(float seconds);  // what it sails more in a frame, or less
   void FollowWithoutRoute(float seconds);
   void Halt(float restSeconds);
+  void Settle(float seconds);
 
   ShipRouteMove& ship;
   SailingRoute route;
@@ -45,6 +47,7 @@ class ShipReplay {
   int lastVersion = -1;
   uint32_t lastReconcile = 0;
   float rest = 0;  // seconds for which a ship that has stopped is left where it is
+  Vec2 drift;      // that it makes meanwhile, to where it belongs
   float late = 0;  // seconds by which it is behind the server's ship
   bool expectsResync = false;
   double nextLookAhead = 0, graceEnd = 0;

@@ -83,6 +83,25 @@ TEST_F(LoginScreenTest, EveryLostConnectionLeadsBackToTheLogin) {
   }
 }
 
+TEST_F(LoginScreenTest, AServerWithAnotherKeyIsNotTrusted) {
+  NetClient::Current().makeTransport = [this] { return network.MakeClient({.key = "another"}); };
+  PressLogin();
+  StepFor(0.5);
+  ExpectUsableLogin(
+      "The server's key has changed. Somebody may be posing as this server: ask its operator.");
+  EXPECT_EQ(Heard(), "");
+}
+
+TEST_F(LoginScreenTest, TakesALoginFromTheKeyboard) {
+  Click("EmriLogin");
+  Input::Get().Type("Anne");
+  Input::Get().Press(Key::Tab);
+  Input::Get().Type("sea&salt");
+  Input::Get().Press(Key::Return);
+  EXPECT_EQ(Heard(), "nonce for Anne, login of Anne");
+  EXPECT_EQ(*login.baseHash, LoginManager::ComputeSHA256("sea&salt"));
+}
+
 TEST_F(LoginScreenTest, RefusalsAreShownAndSpaceTheNextAttempt) {
   PressLogin("", "");
   EXPECT_EQ(Status(), "Enter username and password!");
@@ -95,8 +114,10 @@ TEST_F(LoginScreenTest, RefusalsAreShownAndSpaceTheNextAttempt) {
   PressLogin();
   EXPECT_EQ(Status(), "Please wait 4s...");
   StepFor(3);
+  EXPECT_EQ(Status(), "Please wait 1s...");
   EXPECT_EQ(Heard(), "");
   StepFor(1);
+  EXPECT_EQ(Status(), "");
 
   answersNonce = false;
   PressLogin();

@@ -231,9 +231,9 @@ TEST_F(ViewTest, ClicksComeOneAtATime) {
 
   OnServer([&] { sea.ServerShip(own).ForceStopAllMovement(); });
   sea.StepFor(1);
-  EXPECT_EQ(OrdersAfter({2, 2}, Key::Mouse0, 0.12), 1);
-  EXPECT_EQ(OrdersAfter({2, 2}, Key::Mouse0, 0.12), 0) << "the same cell";
-  EXPECT_EQ(OrdersAfter({2, 2}, Key::Mouse0, 0.12), 1);
+  EXPECT_EQ(OrdersAfter({2, 2.25f}, Key::Mouse0, 0.12), 1);
+  EXPECT_EQ(OrdersAfter({2, 2.25f}, Key::Mouse0, 0.12), 0) << "the same cell";
+  EXPECT_EQ(OrdersAfter({2, 2.25f}, Key::Mouse0, 0.12), 1);
 
   sea.StepFor(1);
   Set(clicks, R"({"sendRateHz": 2})");

@@ -72,7 +72,7 @@ TEST_F(PlayerHealthTest, ASunkShipGoesToTheDeathZoneAndItsKillerIsTold) {
   health.ServerRespawn(99999);
   sea.StepFor(0.2);
   EXPECT_EQ(health.hp, 15000);
-  EXPECT_EQ(PlayerHealth::GetRememberedDeathMessage(7).attackerName, "");
+  EXPECT_FALSE(PlayerHealth::GetRememberedDeathMessage(7).attackerName);
   EXPECT_TRUE(sea.OwnShip(victim).Get<BoxCollider>()->IsEnabled());
 }
 

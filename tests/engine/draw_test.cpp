@@ -66,6 +66,19 @@ TEST_F(DrawTest, VisualsLieByOrderThenCreation) {
   EXPECT_EQ(At(-0.3f, 0.8f), kSea);
 }
 
+TEST_F(DrawTest, ShipsCoverThoseBehindThem) {
+  SpriteRenderer* ships[] = {&Show(Plain(kRed), {0, 0}), &Show(Plain(kBlue), {0, 0.3f}),
+                             &Show(Plain(kGreen), {0, -0.3f})};
+  for (auto* ship : ships) ship->isUpright = true;
+  world.Step(0.1);
+  EXPECT_EQ(At(0, 0.6f), kBlue);
+  EXPECT_EQ(At(0, 0.3f), kRed);
+  EXPECT_EQ(At(0, 0), kGreen);
+  ships[1]->GetObject().SetPosition({0, -0.6f});
+  world.Step(0.1);
+  EXPECT_EQ(At(0, -0.2f), kBlue);
+}
+
 TEST_F(DrawTest, SpritesFollowTheirParentsPlace) {
   auto& flag = Show(Plain(kRed, 200, 20), {2, 0});  // a flat strip
   Object& ship = world.Create("ship");

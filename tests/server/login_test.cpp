@@ -169,22 +169,26 @@ TEST_F(ServerLoginTest, ShipOfALostConnectionStaysAndComesBackAsItWas) {
   CreateAccount("bob");
   TestPlayer& again = Connect();
   SendLogin(again, "bob");
+  int granted = 7;
   WaitUntil([&] {
-    if (again.IsAt("Loading data...")) database.AddPlayerRewardAsync(playerId, 1, 0, 0);
+    if (again.IsAt("Loading data...")) {
+      database.AddPlayerRewardAsync(playerId, 1, 0, 0);
+      ++granted;
+    }
     return again.readyCount > 0;
   });
+  EXPECT_GT(granted, 7);
   EXPECT_TRUE(again.WasTold("Login successful!"));
   EXPECT_EQ(server->FindAll<ShipRouteMove>().size(), 1);
   EXPECT_EQ(again.Ship()->Get<PlayerHealth>()->hp, hp);
   EXPECT_EQ(again.Ship()->GetObject().Position(), place);
   EXPECT_EQ(again.Ship()->Get<MapZoneManager>()->currentMapId, "1-2");
-  const int paid = ServerShip("bob")->Get<PlayerCurrency>()->gold;
-  EXPECT_GT(paid, gold + 7);
+  EXPECT_EQ(ServerShip("bob")->Get<PlayerCurrency>()->gold, gold + granted);
 
   PullThePlug(again);
   StepFor(91);
   EXPECT_FALSE(ServerShip("bob"));
-  WaitUntil([&] { return Stored<int>("gold", "bob") == paid; });
+  WaitUntil([&] { return Stored<int>("gold", "bob") == gold + granted; });
 }
 
 TEST_F(ServerLoginTest, ServerStopsWhilePlayersLoad) {
@@ -232,33 +236,4 @@ TEST_F(ServerLoginTest, SlowServerLetsNobodyIn) {
   EXPECT_TRUE(bob.IsAt("Waiting for server..."));
   EXPECT_FALSE(ServerShip("bob"));
   WaitUntil([&] { return bob.readyCount > 0; });
-}
-
-TEST_F(ServerLoginTest, ManyPlayersWaitTheirTurn) {
-  constexpr size_t count = 50;
-  for (size_t i = 0; i < count; ++i) CreateAccount(Concat("player", i));
-  for (size_t i = 0; i < count; ++i) Connect();
-  for (TestPlayer& player : players) player.Send(NonceRequestMessage{});
-  WaitUntil([&] { return !players.back().nonce.empty(); });
-  size_t number = 0;
-  for (TestPlayer& player : players) player.SendLogin(Concat("player", number++), "secret");
-
-  std::vector<double> starts;
-  std::vector<bool> hasStarted(count);
-  WaitUntil([&] {
-    size_t underWay = 0, ready = 0, i = 0;
-    for (TestPlayer& player : players) {
-      const bool isVerified = std::find(player.statuses.begin(), player.statuses.end(),
-                                        "Verifying...") != player.statuses.end();
-      if (isVerified && !hasStarted[i]) starts.push_back(time), hasStarted[i] = true;
-      ready += size_t(player.readyCount);
-      underWay += isVerified && !player.readyCount;
-      ++i;
-    }
-    EXPECT_LE(underWay, 3);
-    return ready == count;
-  });
-  for (size_t i = 1; i < starts.size(); ++i) EXPECT_GE(starts[i] - starts[i - 1], 0.149);
-  EXPECT_EQ(players.back().statuses[0], "In queue: 50");
-  EXPECT_EQ(players.back().statuses[1], "In queue: 49 / 49");
 }

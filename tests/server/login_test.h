@@ -22,7 +22,8 @@
 
 // A player's program, as far as the server knows it. It keeps what the server has told it.
 struct TestPlayer {
-  explicit TestPlayer(MemoryNetwork& network) {
+  explicit TestPlayer(MemoryNetwork& network, std::vector<std::string> arguments = {})
+      : world({.arguments = std::move(arguments)}) {
     WorldScope scope(world);
     world.LoadScenes({"world"});
     NetClient& net = NetClient::Current();
@@ -144,8 +145,8 @@ class GameServerTest : public DatabaseTest {
     ASSERT_TRUE(condition());
   }
 
-  TestPlayer& Connect() {
-    TestPlayer& player = players.emplace_back(network);
+  TestPlayer& Connect(std::vector<std::string> arguments = {}) {
+    TestPlayer& player = players.emplace_back(network, std::move(arguments));
     WaitUntil([&] { return player.IsConnected(); });
     return player;
   }

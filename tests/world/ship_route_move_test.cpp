@@ -44,7 +44,7 @@ TEST_P(SailingTest, EveryScreenShowsTheSameVoyage) {
     }
     for (int i = 0; i < 4 && shown[i]; ++i) {
       const Vec2 place = Sea::PlaceOf(*shown[i]);
-      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), i < 3 ? 0.3 : 0.5)
+      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), sea.time < start + 3 ? 0.3 : 0.02)
           << i << " at " << sea.time - start;
       EXPECT_LT(Distance(place, before[i]), 0.2) << i << " at " << sea.time - start;
       before[i] = place;
@@ -74,6 +74,25 @@ TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
   EXPECT_LE(leaps, 3);
 }
 
+TEST_P(SailingTest, ShipsTurnAndStopSmoothly) {
+  World &own = sea.Join(), &other = sea.Join();
+  sea.StepFor(2);
+  const ShipRouteMove* shown[] = {&sea.OwnShip(own), sea.ShipSeenBy(other, own)};
+  Vec2 before[] = {Sea::PlaceOf(*shown[0]), Sea::PlaceOf(*shown[1])};
+  Random& random = sea.server.random;
+  for (int i = 0; i < 100; ++i) {
+    const Vec2 here = Sea::PlaceOf(*shown[0]);
+    const bool stops = i % 3 == 2;
+    sea.Click(own, stops ? here : here + Vec2{random.Float(-4, 4), random.Float(-3, 3)});
+    sea.StepFor(random.Float(0.3f, 2), [&] {
+      for (int k = 0; k < 2; ++k) {
+        const Vec2 place = Sea::PlaceOf(*shown[k]);
+        EXPECT_LT(Distance(std::exchange(before[k], place), place), 0.1) << k << " at " << sea.time;
+      }
+    });
+  }
+}
+
 TEST_P(SailingTest, FrozenClientIsPutRight) {
   World& own = sea.Join();
   sea.Click(own, {25, 25});
@@ -83,6 +102,25 @@ TEST_P(SailingTest, FrozenClientIsPutRight) {
   EXPECT_LT(Distance(Sea::PlaceOf(sea.OwnShip(own)), Sea::PlaceOf(sea.ServerShip(own))), 0.15);
   sea.StepFor(1);
   EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "it was put right again";
+}
+
+TEST(Sailing, NewCourseAtTheLastMomentLeadsOn) {
+  Sea sea;
+  sea.network.delay = 0.45;
+  World &own = sea.Join(), &other = sea.Join();
+  sea.StepFor(2);
+  sea.Click(own, {3, 0.25f});
+  EXPECT_TRUE(sea.Until([&] { return Sea::PlaceOf(sea.ServerShip(own)).x > 1.3f; }));
+  sea.Click(own, {8, 0.25f});
+  const ShipRouteMove* shown[] = {&sea.OwnShip(own), sea.ShipSeenBy(other, own)};
+  float before[] = {0, 0};
+  sea.StepFor(4, [&] {
+    for (int i = 0; i < 2; ++i) {
+      const float x = Sea::PlaceOf(*shown[i]).x;
+      EXPECT_GE(x, std::exchange(before[i], x)) << i << " at " << sea.time;
+    }
+  });
+  EXPECT_EQ(before[0], 8);
 }
 
 TEST(Sailing, RoutesTravelAndPositionsDoNot) {

@@ -12,7 +12,6 @@
 #include "client/shell/saved_login_list.h"
 #include "engine/digest.h"
 #include "engine/fields.h"
-#include "engine/log.h"
 #include "engine/text.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/operation.h"
@@ -38,6 +37,12 @@ Object* LoginManager::FindInScene(std::string_view name) {
 
 std::string LoginManager::ComputeSHA256(std::string_view text) { return ToHex(Sha256(text)); }
 
+LoginMessage LoginManager::AnswerNonce(const std::string& nonce, const std::string& username,
+                                       const std::string& password) {
+  const std::string baseHash = ComputeSHA256(password);
+  return {username, baseHash, ComputeSHA256(baseHash + nonce), gameVersion};
+}
+
 void LoginManager::Fields(FieldVisitor& field) {
   field("loginPanel", loginPanel);
   field("registerPanel", registerPanel);
@@ -59,10 +64,7 @@ void LoginManager::Fields(FieldVisitor& field) {
 void LoginManager::OnStart() {
   NetClient& client = NetClient::Current();
   client.connected.Add(*this, [this] { SendRequest(); });
-  client.disconnected.Add(*this, [this](const std::string& reason) {
-    Log("Not connected: ", reason);
-    OnDisconnected();
-  });
+  client.disconnected.Add(*this, [this](const std::string& reason) { OnDisconnected(reason); });
   client.Handle<NonceResponseMessage>(
       *this, [this](auto& message) { OnNonceResponse(message.nonce.value_or("")); });
   client.Handle<LoginResponseMessage>(*this, [this](auto& message) {
@@ -107,6 +109,7 @@ void LoginManager::OnStart() {
 }
 
 void LoginManager::ShowStatus(std::string_view text) {
+  cooldownNotice.Stop();
   if (statusText) LocalizationManager::Show(*statusText, text);
 }
 
@@ -153,13 +156,22 @@ void LoginManager::Register() {
 
 // Spaces the attempts; tells the player how long to wait if it is too early.
 bool LoginManager::TryConsumeAuthAttempt() {
-  const double now = GetWorld().time, remaining = nextAuthAttemptAllowedAt - now;
-  if (remaining > 0) {
-    ShowStatus(Concat("Please wait ", int(std::ceil(remaining)), "s..."));
+  const double now = GetWorld().time;
+  if (now < nextAuthAttemptAllowedAt) {
+    cooldownNotice.Stop();
+    cooldownNotice = Start(CountCooldownDown());
     return false;
   }
   nextAuthAttemptAllowedAt = now + authAttemptCooldownSeconds;
   return true;
+}
+
+Routine LoginManager::CountCooldownDown() {
+  for (double left; (left = nextAuthAttemptAllowedAt - GetWorld().time) > 0;) {
+    LocalizationManager::Show(*statusText, Concat("Please wait ", int(std::ceil(left)), "s..."));
+    co_await NextFrame{};
+  }
+  LocalizationManager::Show(*statusText, "");
 }
 
 void LoginManager::Begin(Attempt next) {
@@ -191,9 +203,7 @@ void LoginManager::SendRequest() {
 void LoginManager::OnNonceResponse(const std::string& nonce) {
   if (!nonceTimeout.IsRunning()) return;
   nonceTimeout.Stop();
-  const std::string baseHash = ComputeSHA256(attempt.password);
-  NetClient::Current().Send(
-      LoginMessage{attempt.username, baseHash, ComputeSHA256(baseHash + nonce), gameVersion});
+  NetClient::Current().Send(AnswerNonce(nonce, attempt.username, attempt.password));
 }
 
 void LoginManager::EndAttempt() {
@@ -242,8 +252,9 @@ void LoginManager::OnRegisterResponse(bool isAccepted, const std::string& text) 
   registerPanel->SetActive(false);
 }
 
-void LoginManager::OnDisconnected() {
+void LoginManager::OnDisconnected(const std::string& reason) {
   if (IsClientActive()) return;  // the player is already on the way to a new connection
+  const auto reasonOr = [&](const char* usual) { return reason.empty() ? usual : reason; };
   if (isLogoutCountdownActive) {
     LeaveWorld();
     if (disconnectPanel)
@@ -251,9 +262,10 @@ void LoginManager::OnDisconnected() {
           "Logout complete.", [this] { LogInAgain(); }, [this] { GetWorld().Quit(); });
   } else if (isLoggedIn) {
     LeaveWorld();
-    Fail("Unable to connect to server!");
+    Fail(reasonOr("Unable to connect to server!"));
   } else if (attempt.kind) {
-    Fail(attempt.isSent ? "Cannot login. Wrong game version or server closed the connection."
-                        : "Unable to connect to server!");
+    Fail(reasonOr(attempt.isSent
+                      ? "Cannot login. Wrong game version or server closed the connection."
+                      : "Unable to connect to server!"));
   }
 }

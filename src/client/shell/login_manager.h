@@ -15,6 +15,7 @@ class Object;
 class SavedLoginList;
 class Text;
 class Toggle;
+struct LoginMessage;
 
 // The player's way into the world and out of it: logging in and registering, the loading screen,
 // the logout countdown. It connects only when the player asks for something, and whatever goes
@@ -26,6 +27,9 @@ class LoginManager : public Component {
   static bool IsLoginLoadingScreenVisible();
   static Object* FindInScene(std::string_view name);
   static std::string ComputeSHA256(std::string_view text);  // 64 lower-case hexadecimal digits
+  // The login to send once the server has given a nonce for it.
+  static LoginMessage AnswerNonce(const std::string& nonce, const std::string& username,
+                                  const std::string& password);
 
   void Login();
   void Register();
@@ -58,6 +62,7 @@ class LoginManager : public Component {
   void ShowLoginUI();
   void SetAuthButtonsInteractable(bool interactable);
   bool TryConsumeAuthAttempt();
+  Routine CountCooldownDown();
   void Begin(Attempt next);
   void SendRequest();
   void EndAttempt();
@@ -65,7 +70,7 @@ class LoginManager : public Component {
   void OnNonceResponse(const std::string& nonce);
   void OnLoginResponse(bool isAccepted, const std::string& text);
   void OnRegisterResponse(bool isAccepted, const std::string& text);
-  void OnDisconnected();
+  void OnDisconnected(const std::string& reason);
 
   void OnLoadingProgress(float progress, const std::string& status);
   Routine EnterWhenLoaded();
@@ -97,6 +102,7 @@ class LoginManager : public Component {
   Attempt attempt, lastLogin;
   RoutineHandle nonceTimeout;  // runs while the server owes a nonce
   double nextAuthAttemptAllowedAt = 0;
+  RoutineHandle cooldownNotice;
 
   bool isLoggedIn = false, isGameplayReady = false, hasEnteredWorld = false;
   bool isShipHidden = false;

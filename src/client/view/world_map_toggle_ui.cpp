@@ -4,6 +4,7 @@
 #include "engine/input.h"
 #include "engine/ui/operation.h"
 #include "engine/world.h"
+#include "net/net_client.h"
 
 static const Registered<WorldMapToggleUI> registered;
 static const OfferedOperation toggleMap("WorldMapToggleUI.ToggleWorldMap",
@@ -22,6 +23,7 @@ void WorldMapToggleUI::Fields(FieldVisitor& field) {
 void WorldMapToggleUI::OnStart() {
   if (!worldMapCanvas) worldMapCanvas = GetWorld().FindAny("WorldMapCanvas", true);
   if (startClosed) CloseWorldMap();
+  NetClient::Current().disconnected.Add(*this, [this](auto&) { CloseWorldMap(); });
 }
 
 void WorldMapToggleUI::OnUpdate() {

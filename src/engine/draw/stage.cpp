@@ -24,6 +24,22 @@ void Stage::Open(std::unique_ptr<Screen> next) {
 
 Vec2 Stage::ScreenSize() const { return screen ? screen->Size() : Vec2{1920, 1080}; }
 
+bool Stage::Seen::StandsBehind(const Seen& other) const {
+  return visual->isUpright && other.visual->isUpright && visual->order == other.visual->order &&
+         place.origin.y > other.place.origin.y;
+}
+
+void Stage::FindSeen(const Rect& view) {
+  seen.clear();
+  for (const Visual* visual : visuals) {
+    const Seen next{visual, WorldPlace(visual->GetObject())};
+    if (!view.Overlaps(next.place.BoxAround(visual->LocalBox()))) continue;
+    auto place = seen.end();
+    while (place != seen.begin() && next.StandsBehind(place[-1])) --place;
+    seen.insert(place, next);
+  }
+}
+
 void Stage::Draw() {
   screen->Clear({0, 0, 0, 1});
   painter->Begin();
@@ -36,13 +52,10 @@ void Stage::Draw() {
   for (const Camera* camera : cameras) {
     painter->PushClip(camera->PixelViewport());
     painter->Fill(camera->PixelViewport(), {}, camera->clearColor);
-    Rect view = camera->View();
-    Affine toScreen = camera->ToScreen();
-    for (const Visual* visual : visuals) {
-      if (camera->drawsNothing) break;
-      Affine place = WorldPlace(visual->GetObject());
-      if (view.Overlaps(place.BoxAround(visual->LocalBox())))
-        visual->Draw(*painter, toScreen * place);
+    if (!camera->drawsNothing) {
+      FindSeen(camera->View());
+      const Affine toScreen = camera->ToScreen();
+      for (const Seen& one : seen) one.visual->Draw(*painter, toScreen * one.place);
     }
     painter->PopClip();
   }

@@ -27,12 +27,19 @@ class Stage {
 
  private:
   friend class Visual;
+  struct Seen {
+    const Visual* visual;
+    Affine place;
+    bool StandsBehind(const Seen& other) const;
+  };
   void Draw();
+  void FindSeen(const Rect& view);
 
   std::unique_ptr<Screen> screen;
   std::unique_ptr<Painter> painter;
   std::vector<Visual*> visuals;        // enabled ones, in drawing order
   std::vector<class Camera*> cameras;  // of the frame being drawn
+  std::vector<Seen> seen;              // by the camera being drawn, in drawing order
   std::vector<std::function<void(Painter&)>> layers;
   uint64_t lastNumber = 0;
 };

@@ -16,6 +16,7 @@ Affine WorldPlace(const Object& object) {
 void Visual::Fields(FieldVisitor& field) {
   field("order", order);
   field("tint", tint);
+  field("upright", isUpright);
 }
 
 void Visual::OnCreate() { number = ++Stage::Get().lastNumber; }

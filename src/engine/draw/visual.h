@@ -7,9 +7,11 @@ class Painter;
 Affine WorldPlace(const Object& object);  // from the object's own space to the world
 
 // Whatever stands in the world to be seen. Visuals with a higher order are drawn over lower ones;
-// equal orders draw in creation order.
+// equal orders draw in creation order, but what stands upright covers what stands behind it.
 class Visual : public Component {
  public:
+  bool isUpright = false;  // like a ship on the sea
+
   int Order() const { return order; }
   void SetOrder(int value);
   const Color& Tint() const { return tint; }

@@ -3,7 +3,8 @@
 #include "engine/ui/text.h"
 
 // A line that the player types into. `text` shows it and `placeholder` shows while it is empty; the
-// texts "Text" and "Placeholder" somewhere below if none are set.
+// texts "Text" and "Placeholder" somewhere below if none are set. A scene may name an "action",
+// which Enter runs; Tab leads to the next field beside this one.
 class InputField : public Selectable, public DragReceiver {
  public:
   Signal<const std::string&> changed;
@@ -43,7 +44,9 @@ class InputField : public Selectable, public DragReceiver {
   float CaretX(size_t at);  // in the text's layout
   void Show();
   void ScrollToCaret();
+  void FocusNext(bool backwards);
 
+  NamedOperation action;
   std::string value;
   size_t caret = 0, anchor = 0;  // the selected part lies between them
   double shownSince = 0;         // the caret blinks from here

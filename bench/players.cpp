@@ -1,0 +1,243 @@
+// The whole game under load: a server with its database, and load-test clients that log in all at
+// once, sail and fire:
+//   players [--clients 500] [--seconds 20]
+// The server has a process of its own. Without GAME_DB_CONNECTION it gets a database for the
+// occasion. Players meet at the place where everybody starts, and leave for seas on which each of
+// them sees at most about 20 others.
+#include <malloc.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <memory>
+#include <set>
+#include <thread>
+
+#include "engine/clock.h"
+#include "engine/colliders.h"
+#include "engine/frame_pacer.h"
+#include "engine/log.h"
+#include "engine/process.h"
+#include "engine/resources.h"
+#include "engine/world.h"
+#include "net/net_client.h"
+#include "net/net_server.h"
+#include "net/record.h"
+#include "protocol/login_messages.h"
+#include "server/login_spawn_visibility_gate.h"
+#include "server/server_manager.h"
+#include "server/server_performance.h"
+#include "world/map_zone_manager.h"
+#include "world/ship_route_move.h"
+
+namespace {
+constexpr int playersPerSea = 250;
+constexpr const char* seas[] = {"1-1", "1-2", "2-1", "2-2", "3-1", "3-2", "4-1", "4-2"};
+
+// What the two processes tell each other.
+struct Shared {
+  std::atomic<int> port, inWorld;
+  std::atomic<bool> isMeasuring, isOver;
+  int mostLogins;
+  double leastFps, busyMedian, busy99, processor, framesPerSecond, frame;
+  double heapBefore, heap, memory;
+};
+
+double ProcessorSeconds() {
+  timespec now;
+  clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);
+  return double(now.tv_sec) + double(now.tv_nsec) / 1e9;
+}
+
+double At(std::vector<double>& values, double share) {
+  const auto place = values.begin() + std::ptrdiff_t(double(values.size()) * share);
+  std::nth_element(values.begin(), place, values.end());
+  return *place;
+}
+
+double HeapInUse() {  // MB
+  const auto heap = mallinfo2();
+  return double(heap.uordblks + heap.hblkhd) / (1 << 20);
+}
+double MemoryInUse() { return double(ReadProcessFigures().workingSet) / (1 << 20); }
+
+struct Problems : LogCapture {
+  ~Problems() {
+    for (const Line& line : Lines())
+      if (line.kind != LogKind::Plain) std::fprintf(stderr, "%s\n", line.text.c_str());
+  }
+};
+
+// Sends everybody who has come into the world to a place of his own.
+class Departures {
+ public:
+  explicit Departures(int players) : seaCount((players + playersPerSea - 1) / playersPerSea) {}
+
+  void Watch(World& world) {
+    world.ForEach<ShipRouteMove>([&](ShipRouteMove& ship) {
+      const auto* gate = ship.Get<LoginSpawnVisibilityGate>();
+      if (!gate || gate->hiddenFromOtherPlayers || !departed.insert(ship.playerId).second) return;
+      const std::string sea = seas[departed.size() % size_t(seaCount) % std::size(seas)];
+      const auto* bounds = world.FindAny("SeaBounds " + sea)->Get<BoxCollider>();
+      const Vec3 place = world.random.InBox(bounds->WorldBounds());
+      ship.Get<MapZoneManager>()->ServerTeleportToMap(sea, place.x, place.y);
+    });
+  }
+
+ private:
+  const int seaCount;
+  std::set<int> departed;
+};
+
+void RunServer(Shared& shared, int clients, double seconds) {
+  Problems problems;
+  World world({.arguments = {"-headless", "-port", "0"}});
+  WorldScope scope(world);
+  world.LoadScenes({"world", "server"});
+  FramePacer pacer;
+  while (!ServerManager::Instance() || !ServerManager::Instance()->IsReady())
+    world.Step(pacer.WaitForFrame(60));
+  for (int i = 0; i < 120; ++i) world.Step(pacer.WaitForFrame(60));
+  shared.heapBefore = HeapInUse();
+  shared.leastFps = 60;
+  shared.port = NetServer::Current().Port();
+
+  Departures departures(clients);
+  std::vector<double> busy;
+  busy.reserve(size_t(seconds * 130));
+  double frames = 0, processorBefore = 0;
+  while (frames < seconds) {
+    const double passed = pacer.WaitForFrame(60);
+    Stopwatch watch;
+    world.Step(passed);
+    if (!shared.isMeasuring) {
+      shared.mostLogins =
+          std::max(shared.mostLogins, int(ServerManager::Instance()->LoginsUnderWay()));
+      shared.leastFps = std::min(shared.leastFps, double(ServerPerformance::SmoothedServerFps()));
+      departures.Watch(world);
+      continue;
+    }
+    if (busy.empty())
+      processorBefore = ProcessorSeconds();
+    else
+      frames += passed;
+    busy.push_back(watch.Milliseconds());
+  }
+  const double count = double(busy.size() - 1);
+  shared.processor = (ProcessorSeconds() - processorBefore) * 1000 / count;
+  shared.framesPerSecond = count / frames;
+  shared.frame = frames * 1000 / count;
+  shared.busyMedian = At(busy, 0.5);
+  shared.busy99 = At(busy, 0.99);
+  shared.heap = HeapInUse();
+  shared.memory = MemoryInUse();
+  shared.isOver = true;
+}
+
+struct Client {
+  World world;
+
+  Client(Shared& shared, int number)
+      : world({.arguments = {"-botIndex", std::to_string(number), "-port",
+                             std::to_string(shared.port)}}) {
+    WorldScope scope(world);
+    world.LoadScenes({"world"});
+    NetClient::Current().Handle<LoadingProgressMessage>([&shared](auto& message) {
+      if (message.status == "Ready!") ++shared.inWorld;
+    });
+  }
+};
+
+// Steps its share of the clients 30 times a second.
+void RunClients(Shared& shared, std::vector<std::unique_ptr<Client>> clients,
+                std::atomic<uint64_t>& bytes, std::atomic<size_t>& seen) {
+  FramePacer pacer;
+  uint64_t before = 0;
+  auto received = [&] {
+    uint64_t sum = 0;
+    for (auto& client : clients) {
+      WorldScope scope(client->world);
+      sum += NetClient::Current().BytesReceived();
+    }
+    return sum;
+  };
+  while (!shared.isOver) {
+    const double passed = pacer.WaitForFrame(30);
+    for (auto& client : clients) client->world.Step(passed);
+    if (!shared.isMeasuring || before) continue;
+    before = received();
+    for (auto& client : clients) {
+      WorldScope scope(client->world);
+      seen += NetClient::Current().objects.Count();
+    }
+  }
+  bytes += received() - before;
+}
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (!std::getenv("GAME_DB_CONNECTION")) {
+    const std::string tool = AssetsFolder() + "/../tools/with_database";
+    std::vector<char*> arguments{const_cast<char*>("with_database"),
+                                 const_cast<char*>("--temporary")};
+    arguments.insert(arguments.end(), argv, argv + argc + 1);
+    execv(tool.c_str(), arguments.data());
+    std::perror(tool.c_str());
+    return 1;
+  }
+  int clients = 500;
+  double seconds = 20;
+  for (int i = 1; i + 1 < argc; i += 2) {
+    if (!std::strcmp(argv[i], "--clients")) clients = std::atoi(argv[i + 1]);
+    if (!std::strcmp(argv[i], "--seconds")) seconds = std::atof(argv[i + 1]);
+  }
+  char folder[] = "/tmp/load_bench_XXXXXX";
+  setenv("XDG_DATA_HOME", mkdtemp(folder), true);
+
+  auto& shared = *new (mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,
+                            MAP_SHARED | MAP_ANONYMOUS, -1, 0)) Shared{};
+  const pid_t server = fork();
+  if (server == 0) {
+    RunServer(shared, clients, seconds);
+    _exit(0);
+  }
+  while (!shared.port) {
+    if (waitpid(server, nullptr, WNOHANG) != 0) return 1;
+    usleep(1000);
+  }
+
+  Problems problems;
+  constexpr size_t threadCount = 3;
+  std::vector<std::unique_ptr<Client>> shares[threadCount];
+  for (int i = 0; i < clients; ++i)
+    shares[size_t(i) % threadCount].push_back(std::make_unique<Client>(shared, i + 1));
+  const Stopwatch login;
+  std::atomic<uint64_t> bytes = 0;
+  std::atomic<size_t> seen = 0;
+  std::vector<std::thread> threads;
+  for (auto& share : shares)
+    threads.emplace_back([&] { RunClients(shared, std::move(share), bytes, seen); });
+  while (shared.inWorld < clients && login.Seconds() < 60 + clients) usleep(10'000);
+  const double loginSeconds = login.Seconds();
+  const int inWorld = shared.inWorld;
+  sleep(3);
+  shared.isMeasuring = true;
+  for (auto& thread : threads) thread.join();
+  waitpid(server, nullptr, 0);
+  std::filesystem::remove_all(folder);
+  const double each = std::max(1, clients);
+  std::printf(
+      "clients=%d in_world=%d login_s=%.1f logins_most=%d login_fps_least=%.1f ships_seen=%.1f "
+      "busy_ms_p50=%.3f busy_ms_p99=%.3f cpu_ms_mean=%.3f fps=%.2f frame_ms_mean=%.3f "
+      "client_bytes_s=%.0f memory_mb=%.1f player_kb=%.0f\n",
+      clients, inWorld, loginSeconds, shared.mostLogins, shared.leastFps, double(seen) / each,
+      shared.busyMedian, shared.busy99, shared.processor, shared.framesPerSecond, shared.frame,
+      double(bytes) / each / seconds, shared.memory,
+      (shared.heap - shared.heapBefore) * 1024 / each);
+  return inWorld == clients ? 0 : 1;
+}
