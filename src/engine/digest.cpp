@@ -4,6 +4,7 @@
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <sodium.h>
+#include <sys/mman.h>
 
 #include <stdexcept>
 
@@ -23,9 +24,26 @@ std::array<uint8_t, 16> Md5(std::string_view text) { return Digest<16>(text, EVP
 std::vector<uint8_t> Argon2id(std::string_view password, std::span<const uint8_t> salt,
                               Argon2Cost cost, size_t length) {
   std::vector<uint8_t> hash(length);
-  int error = argon2id_hash_raw(cost.iterations, cost.memoryKb, cost.parallelism, password.data(),
-                                password.size(), salt.data(), salt.size(), hash.data(), length);
-  if (error) throw std::runtime_error(argon2_error_message(error));
+  auto bytes = [](auto* data) { return reinterpret_cast<uint8_t*>(const_cast<char*>(data)); };
+  argon2_context context{};
+  context.out = hash.data();
+  context.outlen = uint32_t(length);
+  context.pwd = bytes(password.data());
+  context.pwdlen = uint32_t(password.size());
+  context.salt = const_cast<uint8_t*>(salt.data());
+  context.saltlen = uint32_t(salt.size());
+  context.t_cost = cost.iterations;
+  context.m_cost = cost.memoryKb;
+  context.lanes = context.threads = cost.parallelism;
+  context.version = ARGON2_VERSION_13;
+  // From the system and back to it: the heap would keep 19 MB for each thread that ever got here.
+  context.allocate_cbk = [](uint8_t** memory, size_t size) -> int {
+    void* got = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    *memory = got == MAP_FAILED ? nullptr : static_cast<uint8_t*>(got);
+    return *memory ? ARGON2_OK : ARGON2_MEMORY_ALLOCATION_ERROR;
+  };
+  context.free_cbk = [](uint8_t* memory, size_t size) { munmap(memory, size); };
+  if (int error = argon2id_ctx(&context)) throw std::runtime_error(argon2_error_message(error));
   return hash;
 }
 

@@ -42,7 +42,10 @@ double FramePacer::WaitForFrame(int framesPerSecond) {
 }
 
 void RunUntilQuit(World& world) {
-  for (int signal : {SIGTERM, SIGINT}) std::signal(signal, [](int) { asksToQuit = 1; });
+  const auto quit = [](int) { asksToQuit = 1; };
+  for (int signal : {SIGTERM, SIGINT}) std::signal(signal, quit);
+  // The terminal was closed, unless the program was started to outlive it.
+  if (std::signal(SIGHUP, quit) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
   std::signal(SIGPIPE, SIG_IGN);
   FramePacer pacer;
   while (!world.HasQuit()) {

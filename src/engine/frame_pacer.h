@@ -15,5 +15,5 @@ class FramePacer {
   int64_t last, slot;  // nanoseconds of the steady clock
 };
 
-// Steps a world in real time until it quits: by itself, or once for SIGTERM or SIGINT.
+// Steps a world in real time until it quits: by itself, or once for SIGTERM, SIGINT or SIGHUP.
 void RunUntilQuit(World& world);

@@ -6,6 +6,8 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -73,6 +75,13 @@ std::optional<std::string> LineReader::Take() {
 }
 
 void LineReader::Read(int file, std::stop_token stop) {
+  // A program in the background of a terminal must not read there. With this signal it would be
+  // stopped for trying; without it, reading fails until the program is in the foreground again.
+  sigset_t background;
+  sigemptyset(&background);
+  sigaddset(&background, SIGTTIN);
+  pthread_sigmask(SIG_BLOCK, &background, nullptr);
+
   std::string line;
   auto finishLine = [&] {
     std::lock_guard lock(mutex);
@@ -83,7 +92,8 @@ void LineReader::Read(int file, std::stop_token stop) {
     if (poll(&input, 1, 100) <= 0) continue;  // looks up now and then whether it shall end
     char buffer[4096];
     ssize_t size = read(file, buffer, sizeof buffer);
-    if (size < 0 && (errno == EINTR || errno == EAGAIN)) continue;
+    if (size < 0 && errno == EIO) std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    if (size < 0 && (errno == EINTR || errno == EAGAIN || errno == EIO)) continue;
     if (size <= 0) break;
     for (char c : std::string_view(buffer, size_t(size))) {
       if (c == '\n')

@@ -1,6 +1,8 @@
 #include "persistence/database_manager.h"
 
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 
@@ -14,6 +16,7 @@
 #include "persistence/save_queue.h"
 #include "persistence/schema.h"
 #include "persistence/table_rows.h"
+#include "server/server_spike_diagnostics.h"
 
 static const Registered<DatabaseManager> registered;
 
@@ -31,6 +34,7 @@ std::optional<std::string> DatabaseManager::TryGetServerConnectionString() {
   const char* path = std::getenv("GAME_DB_CONFIG_PATH");
   if (!path || IsBlank(path)) return {};
   std::ifstream file(path);
+  if (!file) LogError("Failed to read private DB config: ", path, ": ", std::strerror(errno));
   const std::string text(std::istreambuf_iterator<char>(file), {});
   if (IsBlank(text)) return {};
   return std::string(Trim(text));
@@ -60,11 +64,13 @@ void DatabaseManager::OnUpdate() {
   for (int i = 0; i < actionsPerFrame && watch.Milliseconds() <= actionBudgetMs; ++i) {
     const auto action = mainThread->Take();
     if (!action) return;
+    const int64_t sample = ServerSpikeDiagnostics::BeginSample();
     try {
       action();
     } catch (const std::exception& error) {
       LogError("MainThread callback error: ", error.what());
     }
+    ServerSpikeDiagnostics::RecordSample("DB.MainThreadCallback", sample);
   }
 }
 
@@ -74,7 +80,9 @@ void DatabaseManager::OnLateUpdate() {
     nextSaveTime = now + batchSaveInterval;
     FlushDirtyPlayers();
   }
+  const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   SaveDirtyPlayers();
+  ServerSpikeDiagnostics::RecordSample("DB.PendingSaveQueue", sample);
   if (logSaveSummaryToConsole && GetWorld().headless && now >= nextSummaryTime) PrintSaveSummary();
 }
 

@@ -141,18 +141,21 @@ DatabaseSession::DatabaseSession(const std::string& connectionString)
 std::unique_ptr<DatabaseSession> DatabaseSession::Borrow(const std::string& connectionString) {
   RegisterThread();
   auto& kept = Kept();
-  for (;;) {
-    std::unique_ptr<DatabaseSession> session;
-    {
-      std::lock_guard lock(kept.mutex);
-      const auto found =
-          std::find_if(kept.sessions.begin(), kept.sessions.end(),
-                       [&](const auto& entry) { return entry.first == connectionString; });
-      if (found == kept.sessions.end()) break;
+  const auto isWanted = [&](const auto& entry) { return entry.first == connectionString; };
+  std::unique_ptr<DatabaseSession> session;
+  {
+    std::lock_guard lock(kept.mutex);
+    const auto found = std::find_if(kept.sessions.begin(), kept.sessions.end(), isWanted);
+    if (found != kept.sessions.end()) {
       session = std::move(found->second);
       kept.sessions.erase(found);
     }
+  }
+  if (session) {
     if (mysql_ping(session->line.get()) == 0) return session;
+    // The others have died with it. Asking each of them could take ten seconds.
+    std::lock_guard lock(kept.mutex);
+    kept.sessions.remove_if(isWanted);
   }
   return std::make_unique<DatabaseSession>(connectionString);
 }

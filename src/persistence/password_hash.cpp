@@ -1,7 +1,5 @@
 #include "persistence/password_hash.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <array>
 #include <mutex>
@@ -56,10 +54,6 @@ struct StoredHash {
   Argon2Cost cost;
   Bytes salt, hash;
 };
-
-// Large blocks go back to the system at once. By default every thread that has ever computed a hash
-// would keep its 19 MB.
-const int largeBlocks = mallopt(M_MMAP_THRESHOLD, 4 << 20);
 
 // Each computation takes 19 MB and a core, so a burst of logins waits here in a row.
 Bytes ComputeOneAtATime(std::string_view baseHash, std::span<const uint8_t> salt, Argon2Cost cost,

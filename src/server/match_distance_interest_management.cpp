@@ -10,6 +10,7 @@
 #include "net/net_server.h"
 #include "server/login_spawn_visibility_gate.h"
 #include "server/server_spatial_aoi_grid.h"
+#include "server/server_spike_diagnostics.h"
 
 static const Registered<MatchDistanceInterestManagement> registered;
 
@@ -151,11 +152,13 @@ void MatchDistanceInterestManagement::Queue(Entry& entry) {
 
 void MatchDistanceInterestManagement::OnLateUpdate() {
   if (!IsServerActive()) return;
+  const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   for (auto& [group, players] : lookouts) Refresh(players);
   areLookoutsFresh = true;
   RebuildQueued();
   if (!tracked.empty()) Sweep();
   areLookoutsFresh = false;
+  ServerSpikeDiagnostics::RecordAoiRebuildMs(sample);
 }
 
 void MatchDistanceInterestManagement::RebuildQueued() {

@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -231,7 +233,7 @@ TEST_F(LoginScreenTest, RemembersThreeLogins) {
 
 TEST(LoginSettings, OutliveTheProgramWithoutAnyPassword) {
   const std::filesystem::path file =
-      std::filesystem::temp_directory_path() / "tidewake-login-test.json";
+      std::filesystem::temp_directory_path() / ("tidewake-login-test" + std::to_string(getpid()));
   {
     Harbour sea(file);
     sea.Click("CurrentLanguage");

@@ -1,6 +1,7 @@
 #include "client/shell/translations.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -37,7 +38,7 @@ class TranslationsTest : public testing::Test {
   }
 
   const std::filesystem::path folder =
-      std::filesystem::temp_directory_path() / "tidewake-translations";
+      std::filesystem::temp_directory_path() / ("tidewake-translations" + std::to_string(getpid()));
 };
 
 TEST_F(TranslationsTest, FollowsTheLanguageFiles) {

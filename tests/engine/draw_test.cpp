@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -233,7 +234,7 @@ TEST(TextLayoutTest, ReadsTags) {
 TEST_F(DrawTest, SheetsNameTheirFrames) {
   namespace fs = std::filesystem;
   std::string usual = AssetsFolder();
-  fs::path folder = fs::path(testing::TempDir()) / "draw_test_assets";
+  fs::path folder = fs::path(testing::TempDir()) / ("draw_test_assets" + std::to_string(getpid()));
   fs::create_directories(folder / "resources");
   Show(Plain(kRed, 2000, 500), {0, 2.5f});  // the upper half of the picture
   world.Step(0.1);

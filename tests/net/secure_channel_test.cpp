@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -137,7 +138,7 @@ TEST(SecureChannel, SurvivesRandomAndMutatedPackets) {
 }
 
 TEST(SecureChannel, KeepsTheServerKeyInAPrivateFile) {
-  std::string file = testing::TempDir() + "server_key_test";
+  std::string file = testing::TempDir() + "server_key_test" + std::to_string(getpid());
   std::filesystem::remove(file);
   ServerKey created = ServerKey::Load(file), loaded = ServerKey::Load(file);
   EXPECT_EQ(created.publicPart, loaded.publicPart);
@@ -148,4 +149,5 @@ TEST(SecureChannel, KeepsTheServerKeyInAPrivateFile) {
   std::ofstream(file) << "short";
   EXPECT_THROW(ServerKey::Load(file), std::runtime_error);
   EXPECT_THROW(ServerKey::Load("/nowhere/key"), std::runtime_error);
+  std::filesystem::remove(file);
 }

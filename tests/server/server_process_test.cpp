@@ -82,7 +82,7 @@ std::string FreePort() {
 struct ServerProcess : DatabaseTest {};
 
 TEST_F(ServerProcess, MakesItsSchemaAndStopsWhenAsked) {
-  for (int signal : {SIGTERM, SIGINT}) {
+  for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
     Program server({"-headless", "-port", FreePort()});
     ASSERT_TRUE(server.Says("SERVER STARTED (targetFPS=60, frameTime=16ms)")) << server.Errors();
     ASSERT_TRUE(server.Says("DEDICATED SERVER CONSOLE ACTIVE"));
