@@ -1,5 +1,5 @@
-#include "persistence/player_save.h"
 #include "player/player_elite.h"
+#include "persistence/player_save.h"
 
 #include "combat/player_health.h"
 #include "engine/draw/sprite_renderer.h"

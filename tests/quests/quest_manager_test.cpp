@@ -1,5 +1,5 @@
-#include "persistence/player_save.h"
 #include "quests/quest_manager.h"
+#include "persistence/player_save.h"
 
 #include "engine/clock.h"
 #include "world/sea_test.h"

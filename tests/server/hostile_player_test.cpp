@@ -8,8 +8,8 @@ class HostilePlayerTest : public GameServerTest {
  protected:
   // A value such as messages hold, ordinary or extreme.
   void AddNoise(Writer& out) {
-    static const std::string texts[] = {"", "1-2", "bob", std::string(300, '%'), "' OR 1=1 -- ",
-                                        "\xff\xfe\x80"};
+    static const std::string texts[] = {
+        "", "1-2", "bob", std::string(300, '%'), "' OR 1=1 -- ", "\xff\xfe\x80"};
     const bool coin = random() % 2;
     switch (random() % 7) {
       case 0:
