@@ -155,8 +155,10 @@ void Login::GetShip() {
   Tell(0.3f, isReset ? "Creating fresh ship..." : "Creating ship...");
   const int64_t spawning = ServerSpikeDiagnostics::BeginSample();
   World& world = server.GetWorld();
-  Object& object =
-      world.Instantiate(*world.Template(world.FindFirst<GameNetworkManager>()->playerTemplate));
+  // Who has no stored place yet starts here, in the free water around the first map's centre.
+  const Vec3 start(world.random.InUnitCircle() * 4);
+  Object& object = world.Instantiate(
+      *world.Template(world.FindFirst<GameNetworkManager>()->playerTemplate), start);
   object.GetOrAdd<LoginSpawnVisibilityGate>().hiddenFromOtherPlayers = true;
   world.FindFirst<DatabaseManager>()->BeginStoredState(object, account->playerId);
   auto& identity = *object.Get<ShipRouteMove>();
