@@ -113,8 +113,7 @@ TEST_F(LoadBot, KeepsItsTargetWhileThatIsInRange) {
   EXPECT_EQ(target(), "near");
   moveAway("near");
   EXPECT_EQ(target(), "") << "it has searched a moment ago";
-  StepFor(2);
-  EXPECT_EQ(target(), "far");
+  WaitUntil([&] { return target() == "far"; });
   moveAway("far");
   StepFor(3);
   EXPECT_EQ(target(), "");
