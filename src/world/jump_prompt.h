@@ -4,8 +4,6 @@
 #include "client/hud/screen_text.h"
 #include "engine/component.h"
 
-class MapZoneManager;
-
 // Offers the player a jump while the own ship is at an edge that leads to another map, by a button
 // and a key. After damage it tells instead how long the maps without fights stay closed.
 class JumpPrompt : public Component {

@@ -100,7 +100,7 @@ void MapZoneManager::AddTo(PlayerSavePayload& player) const {
 }
 
 void MapZoneManager::ServerTeleportToRevor() {
-  if (ServerOnly()) ServerTeleportToMap(deathZoneId, 0, 0);
+  ServerTeleportToMap(deathZoneId, 0, 0);
 }
 
 Vec3 MapZoneManager::GetSafeSpawnPositionInMap(const std::string& mapId, Vec3 candidate) const {

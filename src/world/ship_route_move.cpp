@@ -124,9 +124,6 @@ void ShipRouteMove::StopMove_Server(std::string_view reason) {
 bool ShipRouteMove::ServerTryStartParkingMove(int cells, int maxSearchRadius) {
   return ServerOnly() && helm.Park(cells, maxSearchRadius);
 }
-bool ShipRouteMove::ServerTryStartLogoutParkingMove(int cells, int maxSearchRadius) {
-  return ServerOnly() && helm.Park(cells, maxSearchRadius);
-}
 
 void ShipRouteMove::ApplySailSpeedBonus(float sailMultiplier) {
   if (!ServerOnly()) return;

@@ -33,9 +33,11 @@ class ShipRouteMove final : public ShipIdentity {
   void ServerSetTarget(Vec2 worldTarget);
   void ServerOrderMove(Vec2 offset, uint32_t number);  // as if its owner had clicked there
   void StopMove_Server(std::string_view reason);
-  // Send a moving ship some cells aside, against its heading. False when it stays on its course.
+  // Sends a moving ship some cells aside, against its heading. False when it stays on its course.
   bool ServerTryStartParkingMove(int cells, int maxSearchRadius);
-  bool ServerTryStartLogoutParkingMove(int cells, int maxSearchRadius);
+  bool ServerTryStartLogoutParkingMove(int cells, int maxSearchRadius) {
+    return ServerTryStartParkingMove(cells, maxSearchRadius);
+  }
   bool IsPlayerMovementLockedByDeathOrRevor_Server() const { return helm.IsLocked(); }
   void ApplySailSpeedBonus(float sailMultiplier);  // after a change of sails or elite ship
 
@@ -55,7 +57,8 @@ class ShipRouteMove final : public ShipIdentity {
   // On the server: put clients right.
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
-  void ServerSendCurrentRouteResyncTo(Connection* target);  // none: to all observers
+  // Without a target, to all observers. That a ship rests is told to all in any case.
+  void ServerSendCurrentRouteResyncTo(Connection* target);
   void ServerForceOwnerHardResync();
 
   // The owner's move commands carry the target, the next number and the epoch that it knows.

@@ -1,4 +1,4 @@
-#include "client/shell/translations.h"
+#include "client/shell/localization_manager.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -8,6 +8,8 @@
 
 #include "engine/log.h"
 #include "engine/resources.h"
+#include "engine/ui/text.h"
+#include "engine/world.h"
 
 namespace {
 
@@ -74,6 +76,19 @@ TEST_F(TranslationsTest, UnknownLanguagesAreEnglish) {
   translations.Load("es");  // whose file is missing
   EXPECT_TRUE(log.Contains("Missing language file: Resources/Localization/es.txt"));
   EXPECT_EQ(translations.Translate("Shop"), "Shop");
+}
+
+TEST_F(TranslationsTest, OldLabelsFollowTheLanguage) {
+  World world(WorldSetup{.headless = false});
+  WorldScope scope(world);
+  auto& manager = LocalizationManager::EnsureExists();
+  auto& label = world.Create("Crew").Add<Text>();
+  label.SetText("Pirate  Dem: 5");
+  manager.SetLanguage("de", false);
+  for (int i = 0; i < 20; ++i) world.Step(0.02);
+  EXPECT_EQ(label.GetText(), "Piraten: 5");
+  manager.SetLanguage("en", false);
+  EXPECT_EQ(label.GetText(), "Pirates: 5");
 }
 
 }  // namespace

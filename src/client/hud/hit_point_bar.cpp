@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/view/player_world_health_bar.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
 #include "engine/numbers.h"
@@ -12,16 +13,8 @@ static const Registered<HitPointBar> registered;
 
 static constexpr double hintPeriod = 3, hintLength = 0.5;
 
-// From red to green, each a fifth of the way from its neighbours.
 static Color ColorOf(float fraction) {
-  static constexpr Color colors[] = {{0.7f, 0.05f, 0, 0.45f}, {0.85f, 0.2f, 0, 0.45f},
-                                     {0.95f, 0.5f, 0, 0.45f}, {0.95f, 0.8f, 0, 0.45f},
-                                     {0.1f, 0.85f, 0, 0.45f}, {0, 1, 0.1f, 0.45f}};
-  const float place = std::clamp(fraction, 0.f, 1.f) * 5;
-  const int index = std::min(int(place), 4);
-  const Color &low = colors[index], &high = colors[index + 1];
-  const auto blend = [t = place - float(index)](float a, float b) { return a + (b - a) * t; };
-  return {blend(low.r, high.r), blend(low.g, high.g), blend(low.b, high.b), low.a};
+  return PlayerWorldHealthBar::GetHealthColor(fraction) * Color{1, 1, 1, 0.45f};
 }
 
 void HitPointBar::OnUpdate() {
@@ -30,15 +23,20 @@ void HitPointBar::OnUpdate() {
     Object* picture = frame ? frame->Child("jeta") : nullptr;
     if (!picture) return;
     bar.Bind(*picture);
+    if (!bar) return;
     text = frame->GetBelow<Text>();
     if (Object* repairButton = GetWorld().FindAny("riparimi")) hint = repairButton->Child("pulsim");
-    if (!bar) return;
   }
   const auto& health = *Get<PlayerHealth>();
   const float fraction = float(health.hp) / float(std::max(+health.maxHp, 1));
   bar.Show(fraction, ColorOf(fraction));
   if (text) text->SetText(FormatGrouped(health.hp) + " / " + FormatGrouped(health.maxHp));
   if (hint) ShowHint(health);
+}
+
+// The next ship's bar finds the picture at its full width again.
+void HitPointBar::OnDestroy() {
+  if (bar) bar.Show(1, ColorOf(1));
 }
 
 void HitPointBar::ShowHint(const PlayerHealth& health) {

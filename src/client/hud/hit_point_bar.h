@@ -9,6 +9,7 @@ class PlayerHealth;
 class HitPointBar : public Component {
  public:
   void OnUpdate() override;
+  void OnDestroy() override;
 
  private:
   void ShowHint(const PlayerHealth& health);

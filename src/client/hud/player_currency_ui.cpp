@@ -1,7 +1,5 @@
 #include "client/hud/player_currency_ui.h"
 
-#include <algorithm>
-
 #include "engine/fields.h"
 #include "engine/numbers.h"
 #include "engine/text.h"

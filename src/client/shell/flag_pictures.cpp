@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "engine/draw/texture.h"
+#include "engine/geometry.h"
 #include "engine/per_world.h"
 
 namespace {
@@ -12,20 +13,14 @@ constexpr int width = 36, height = 24;
 constexpr Pixel white{245, 245, 245}, red{215, 25, 45}, gold{245, 205, 35}, black{15, 15, 15},
     green{0, 145, 70}, blue{28, 55, 140}, turkishRed{225, 0, 35};
 
-bool IsInStar(float x, float y, float centerX, float centerY, float radius) {
+bool IsInStar(Vec2 point, Vec2 center, float radius) {
   Vec2 corners[10];
   for (int i = 0; i < 10; ++i) {
     const float angle = float(i * 36 - 90) * std::numbers::pi_v<float> / 180;
     const float reach = i % 2 ? radius * 0.42f : radius;
-    corners[i] = {centerX + reach * std::cos(angle), centerY + reach * std::sin(angle)};
+    corners[i] = center + reach * Vec2{std::cos(angle), std::sin(angle)};
   }
-  bool isInside = false;
-  for (int i = 0, before = 9; i < 10; before = i++) {
-    const Vec2 a = corners[i], b = corners[before];
-    if ((a.y > y) != (b.y > y) && x < (b.x - a.x) * (y - a.y) / (b.y - a.y) + a.x)
-      isInside = !isInside;
-  }
-  return isInside;
+  return PolygonContains(corners, point);
 }
 
 bool IsInDisc(int x, int y, int centerX, int centerY, int radius) {
@@ -51,7 +46,7 @@ Pixel PixelOf(const std::string& code, int x, int y) {
   if (code == "pt") return IsInDisc(x, y, 15, 12, 5) ? gold : x < 15 ? green : red;
   if (code == "tr") {
     const bool isCrescent = IsInDisc(x, y, 13, 12, 8) && !IsInDisc(x, y, 16, 12, 7);
-    const bool isStar = IsInStar(float(x) + 0.5f, float(y) + 0.5f, 26, 12, 5);
+    const bool isStar = IsInStar({float(x) + 0.5f, float(y) + 0.5f}, {26, 12}, 5);
     return isCrescent || isStar ? white : turkishRed;
   }
   return UnionJack(x, y);

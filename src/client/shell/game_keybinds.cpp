@@ -66,10 +66,7 @@ void GameKeybinds::Save() const {
 }
 
 int GameKeybinds::NormalizeFpsCap(int cap) {
-  return std::find(std::begin(AllowedFpsCaps), std::end(AllowedFpsCaps), cap) ==
-                 std::end(AllowedFpsCaps)
-             ? 0
-             : std::max(cap, 0);
+  return std::ranges::count(AllowedFpsCaps, cap) ? std::max(cap, 0) : 0;
 }
 
 void GameKeybinds::ApplyFrameRate() const {

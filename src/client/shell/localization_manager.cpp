@@ -155,11 +155,11 @@ void LocalizationManager::ScrubOldLabels() {
         const std::string& shown = text.GetText();
         if (!ContainsIgnoreCase(shown, "Pirate") || !ContainsIgnoreCase(shown, "Dem")) return;
         static const std::regex oldWording(R"(\bPirate\s+Dem\b)", std::regex::icase);
+        const std::string source = std::regex_replace(shown, oldWording, "Pirates");
+        if (source == shown || IsByPlayer(text)) return;
         const std::string& pirates = translations.Translate("Pirates");
-        const std::string scrubbed = std::regex_replace(shown, oldWording, pirates);
-        if (scrubbed == shown || IsByPlayer(text)) return;
-        text.SetText(scrubbed);
-        labels[text.GetObject().id] = {"Pirates", scrubbed};
+        text.SetText(std::regex_replace(shown, oldWording, pirates));
+        labels[text.GetObject().id] = {source, text.GetText()};
       },
       true);
 }

@@ -168,7 +168,6 @@ std::span<const char* const> Translations::Fragments() {
       "EQUIPMENT",
       "Ammunition",
       "Sails",
-
       "Pirates",
       "Elite Ships",
       "Harpoons",

@@ -38,7 +38,6 @@ class CameraWASD_ReturnToShip : public Component, public MapView {
   void ReturnToShip(int frames);
   Vec2 PlaceOverShip() const;
   void MoveTo(Vec2 place);
-  void ShowMode();
 
   Vec3 offset{0, -5, -10};
   float smoothTime = 0.08f;

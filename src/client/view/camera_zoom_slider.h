@@ -2,7 +2,6 @@
 #include "engine/component.h"
 
 class Camera;
-class CameraWASD_ReturnToShip;
 
 // The slider by which the player chooses how much of the sea is seen. The level is half the view's
 // height in world units, if the view is 1020 pixels high.

@@ -1,7 +1,6 @@
 #include "client/view/minimap_icons_no_prefab.h"
 
 #include <algorithm>
-#include <cstdint>
 
 #include "client/view/coordinate_hud_overlay.h"
 #include "engine/draw/sprite_renderer.h"
@@ -100,7 +99,7 @@ void MinimapIcons_NoPrefab::OnUpdate() {
   if (cordTxt) cordTxt->SetText(seaBounds ? squares.NameOf(place.XY()) : "?/?");
 
   auto isWithin = [&](float radius, const Object& thing) {
-    return (thing.Position() + place * -1).Length() <= radius;
+    return (thing.Position() - place).Length() <= radius;
   };
   Place(players, [](const Object&) { return true; });
   Place(npcs, [&](const Object& thing) {

@@ -7,7 +7,6 @@
 
 class PlayerHealth;
 class ShipRouteMove;
-class Sprite;
 class SpriteRenderer;
 class WorldText;
 

@@ -39,16 +39,13 @@ void PlayerWorldHealthBar::SetVisible(bool visible) {
 }
 
 Color PlayerWorldHealthBar::GetHealthColor(float fraction) {
-  static constexpr struct {
-    float percent;
-    Color color;
-  } bands[] = {{0, {0.7f, 0.05f, 0, 1}},  {20, {0.85f, 0.2f, 0, 1}}, {40, {0.95f, 0.5f, 0, 1}},
-               {60, {0.95f, 0.8f, 0, 1}}, {80, {0.1f, 0.85f, 0, 1}}, {100, {0, 1, 0.1f, 1}}};
-  const float percent = std::clamp(fraction * 100, 0.f, 100.f);
-  const auto* above = bands + 1;
-  while (percent > above->percent) ++above;
-  const Color &low = above[-1].color, &high = above->color;
-  const float t = (percent - above[-1].percent) / 20;
+  // At every fifth of the way.
+  static constexpr Color colors[] = {{0.7f, 0.05f, 0}, {0.85f, 0.2f, 0}, {0.95f, 0.5f, 0},
+                                     {0.95f, 0.8f, 0}, {0.1f, 0.85f, 0}, {0, 1, 0.1f}};
+  const float place = std::clamp(fraction, 0.f, 1.f) * 5;
+  const int index = std::min(int(place), 4);
+  const Color &low = colors[index], &high = colors[index + 1];
+  const float t = place - float(index);
   return {std::lerp(low.r, high.r, t), std::lerp(low.g, high.g, t), std::lerp(low.b, high.b, t), 1};
 }
 

@@ -1,6 +1,4 @@
 #pragma once
-#include <string>
-
 #include "engine/component.h"
 #include "player/elite_sprite_set.h"
 

@@ -1,7 +1,5 @@
 #include "client/view/world_map_ui_tracker.h"
 
-#include <algorithm>
-
 #include "engine/text.h"
 #include "engine/world.h"
 #include "world/map_zone_manager.h"

@@ -1,3 +1,4 @@
+#include "client/hud/hit_point_bar.h"
 #include "client/hud/player_currency_ui.h"
 #include "combat/player_health.h"
 #include "engine/fields.h"
@@ -53,10 +54,17 @@ TEST(PlayerBars, ShowWhatTheOwnPlayerHas) {
   EXPECT_FLOAT_EQ(hud.expBar->Size().x, 140);
   EXPECT_NEAR(hintFrames, 60, 5);
 
+  // The player logs in again with another ship.
+  Object& own = sea.OwnShip(client).GetObject();
+  client.Destroy(own.Get<HitPointBar>());
+  sea.Step();
+  own.Add<HitPointBar>();
+
   ship.Get<QuestManager>()->playerLevel = 2;
   ship.Get<PlayerHealth>()->Heal(9000);
   sea.StepFor(1);
   EXPECT_EQ(hud.exp->GetText(), "14,250 (MAX)");
   EXPECT_FLOAT_EQ(hud.expBar->Size().x, 280);
+  EXPECT_FLOAT_EQ(hud.hpBar->Size().x, 280);
   EXPECT_FALSE(hud.hint->IsActive());
 }
