@@ -4,7 +4,6 @@
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
-#include "engine/colliders.h"
 #include "engine/world.h"
 #include "net/record.h"
 #include "protocol/notice_messages.h"
@@ -16,7 +15,6 @@
 #include "world/ship_route_move.h"
 
 static constexpr double sinkingTime = 1.1;
-static constexpr float edgeMargin = 3;
 
 // By player, until the respawn: they outlast a logout.
 static const PerWorld<std::unordered_map<int, PlayerDeathMessage>> deathMessages;
@@ -51,7 +49,10 @@ Routine PlayerHealth::SinkToDeathZone() {
   co_await Seconds{sinkingTime};
   if (!isDead) co_return;
   if (lastAttacker.player && lastAttacker.player->Player()) CreditKiller(*lastAttacker.player);
-  MoveToRandomPlaceInDeathZone();
+  auto* map = Get<MapZoneManager>();
+  if (!map) co_return;
+  const Vec2 place = MapZoneManager::RandomPlaceOn(map->deathZoneId);
+  map->ServerTeleportToMap(map->deathZoneId, place.x, place.y);
 }
 
 void PlayerHealth::CreditKiller(Connection& killer) {
@@ -69,20 +70,6 @@ void PlayerHealth::CreditKiller(Connection& killer) {
   if (!points || victimId <= 0 || killerId <= 0) return tell(0);
   points->TryAwardKillBattlePoints(killer, killerId, victimId, quests ? +quests->playerLevel : 1,
                                    tell);
-}
-
-void PlayerHealth::MoveToRandomPlaceInDeathZone() {
-  auto* map = Get<MapZoneManager>();
-  if (!map) return;
-  const BoxCollider* sea = MapZoneManager::GetMapBounds(map->deathZoneId);
-  if (!sea) return map->ServerTeleportToRevor();
-  const Bounds bounds = sea->WorldBounds();
-  const auto anywhere = [this](float center, float halfSize) {
-    const float room = std::max(halfSize - edgeMargin, 0.f);
-    return GetWorld().random.Float(center - room, center + room);
-  };
-  map->ServerTeleportToMap(map->deathZoneId, anywhere(bounds.center.x, bounds.halfSize.x),
-                           anywhere(bounds.center.y, bounds.halfSize.y));
 }
 
 void PlayerHealth::ServerRespawn(int newHp) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "combat/npc_click_attack.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
@@ -43,6 +44,13 @@ std::string PlayerHealth::GetPlayerDisplayName(const NetIdentity& ship) {
   const auto* identity = ship.Get<ShipIdentity>();
   if (identity && !identity->playerName.empty()) return identity->playerName;
   return Concat("Player#", ship.NetId());
+}
+
+double PlayerHealth::GetLastFightTime(const Component& ship) {
+  const auto* health = ship.Get<PlayerHealth>();
+  const auto* cannons = ship.Get<NpcClickAttack>();
+  return std::max(health ? health->lastDamagedTime : -INFINITY,
+                  cannons ? cannons->lastCombatTime : -INFINITY);
 }
 
 PlayerHealth::Attacker PlayerHealth::AttackerBehind(Connection& player) {

@@ -42,6 +42,8 @@ class PlayerHealth final : public NetComponent, public SavedPart {
 
   static int GetHealthPercent(const NetIdentity& ship);  // -1: it has no hit points
   static std::string GetPlayerDisplayName(const NetIdentity& ship);
+  // When a ship last fired at somebody or was hit; -INFINITY: never.
+  static double GetLastFightTime(const Component& ship);
 
   // On the server's clock.
   double lastDamagedTime = -INFINITY, lastLegitimateHealTime = -INFINITY;
@@ -69,7 +71,6 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   void ServerDie();
   Routine SinkToDeathZone();
   void CreditKiller(Connection& killer);
-  void MoveToRandomPlaceInDeathZone();
 
   void ShowWhoAttacks(Ref<NetIdentity> attacker);
   void ShowWhoRepairs(Ref<NetIdentity> healer);

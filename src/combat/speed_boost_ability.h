@@ -1,5 +1,5 @@
 #pragma once
-#include "net/synced.h"
+#include "net/net_component.h"
 
 // The speed stone.
 class SpeedBoostAbility : public NetComponent {

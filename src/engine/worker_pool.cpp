@@ -5,14 +5,6 @@
 
 #include "engine/log.h"
 
-namespace {
-struct ThreadHook {
-  std::function<void()> first, last;
-};
-std::mutex hookMutex;
-std::vector<ThreadHook> hooks;
-}  // namespace
-
 WorkerPool::~WorkerPool() {
   {
     std::lock_guard lock(mutex);
@@ -37,19 +29,7 @@ void WorkerPool::Drain() {
   idle.wait(lock, [this] { return queue.empty() && busy == 0; });
 }
 
-void WorkerPool::AtEachThread(std::function<void()> first, std::function<void()> last) {
-  std::lock_guard lock(hookMutex);
-  hooks.push_back({std::move(first), std::move(last)});
-}
-
 void WorkerPool::Serve() {
-  std::vector<ThreadHook> ownHooks;
-  {
-    std::lock_guard lock(hookMutex);
-    ownHooks = hooks;
-  }
-  for (auto& hook : ownHooks) hook.first();
-
   std::unique_lock lock(mutex);
   for (;;) {
     wake.wait(lock, [this] { return ending || !queue.empty(); });
@@ -67,9 +47,6 @@ void WorkerPool::Serve() {
     lock.lock();
     if (--busy == 0 && queue.empty()) idle.notify_all();
   }
-  lock.unlock();
-
-  for (auto& hook : ownHooks) hook.last();
 }
 
 WorkerPool& Workers() {

@@ -21,10 +21,6 @@ class WorkerPool {
   // Waits until nothing is queued or running. Not for use inside work.
   void Drain();
 
-  // Every thread of every pool that starts from now on runs these first and last; the database
-  // client registers its threads this way. Call it before the first work.
-  static void AtEachThread(std::function<void()> first, std::function<void()> last);
-
  private:
   void Serve();
 

@@ -101,14 +101,14 @@ RegisterResult RegisterAccount(const std::string& connectionString, const std::s
         0)
       return {.error = "exists"};
 
-    DatabaseParameters account{{"u", username}, {"a", ""}};
+    DatabaseParameters account{{"u", username}};
     const bool hasEmail = !IsBlank(email) && ColumnExists(db, "email");
     if (hasEmail) {
       account.push_back({"e", Trim(email)});
       if (db.SelectValue<int>("SELECT COUNT(1) FROM accounts WHERE email=@e", account) > 0)
         return {.error = "email_exists"};
     }
-    account[1].value = ComputeArgon2Hash(baseHash);
+    account.push_back({"a", ComputeArgon2Hash(baseHash)});
 
     DatabaseTransaction transaction(db);
     db.Execute(hasEmail ? "INSERT INTO accounts (username, password, password_argon2, email) "

@@ -1,25 +1,13 @@
 #include "persistence/database_settings.h"
 
 #include <algorithm>
-#include <charconv>
 #include <stdexcept>
 #include <string_view>
 
+#include "engine/numbers.h"
+#include "engine/text.h"
+
 namespace {
-
-std::string_view Trimmed(std::string_view text) {
-  constexpr auto blanks = " \t\r\n";
-  const auto first = text.find_first_not_of(blanks);
-  if (first == text.npos) return {};
-  return text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
-
-std::string LowerCase(std::string_view text) {
-  std::string lower(text);
-  for (char& c : lower)
-    if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-  return lower;
-}
 
 // Takes one value off the front of the text, together with the semicolon behind it.
 std::string TakeValue(std::string_view& text) {
@@ -37,7 +25,7 @@ std::string TakeValue(std::string_view& text) {
     }
   }
   const auto end = std::min(text.find(';'), text.size());
-  if (!quoted) value = Trimmed(text.substr(0, end));
+  if (!quoted) value = Trim(text.substr(0, end));
   text.remove_prefix(std::min(end + 1, text.size()));
   return value;
 }
@@ -48,14 +36,14 @@ DatabaseSettings::DatabaseSettings(const std::string& connectionString) {
   std::string_view text = connectionString;
   for (size_t equals; (equals = text.find('=')) != text.npos;) {
     const auto pair = text.substr(0, equals);
-    const auto key = LowerCase(Trimmed(pair.substr(pair.rfind(';') + 1)));
+    const auto key = ToLower(Trim(pair.substr(pair.rfind(';') + 1)));
     text.remove_prefix(equals + 1);
     const auto value = TakeValue(text);
     const auto is = [&](auto... names) { return ((key == names) || ...); };
     const auto number = [&](unsigned& target) {
-      const auto* end = value.data() + value.size();
-      if (std::from_chars(value.data(), end, target).ptr != end || value.empty())
-        throw std::runtime_error("connection string: " + key + " must be a number");
+      const auto parsed = ParseNumber<unsigned>(value);
+      if (!parsed) throw std::runtime_error("connection string: " + key + " must be a number");
+      target = *parsed;
     };
 
     if (is("server", "host", "data source", "address"))
@@ -75,7 +63,7 @@ DatabaseSettings::DatabaseSettings(const std::string& connectionString) {
     else if (is("sslca", "ssl-ca"))
       sslCa = value;
     else if (is("sslmode", "ssl mode", "ssl-mode")) {
-      const auto mode = LowerCase(value);
+      const auto mode = ToLower(value);
       verifyServer = mode == "verifyca" || mode == "verifyfull";
       useTls = verifyServer || mode == "required";
     }

@@ -10,7 +10,7 @@
 // In the order in which shops and menus list them.
 static std::vector<EliteDef> GameDefs() {
   std::vector<EliteDef> defs{
-      {EliteDef::NewPlayerLevel, "New Player", 0, 0, 0, 15000, 25, 0, 0.875f,
+      {EliteDef::NewPlayerLevel, "New Player", 0, 0, 0, 15000, 25, 0, EliteDef::NewPlayerSpeed,
        "EliteIcons/new_player"},
       {EliteDef::GhostShipLevel, "Ghost Ship", 0, 1500000, 0, 0, 0, 0, 1, "EliteIcons/ghost_ship"},
       {EliteDef::DesignAdminLevel, "Ghost Ship 2", 0, 750000, 0, 0, 0, 0, 1,
@@ -21,8 +21,8 @@ static std::vector<EliteDef> GameDefs() {
     defs.push_back({level, Concat("Elite ", level), 0, level == 1 ? 75000 : 0,
                     EliteDef::GetElitePointsCost(level), 74000 + 1000 * level, 75, float(level), 1,
                     Concat("EliteIcons/elite_", level)});
-  defs.push_back({EliteDef::RatPackLevel, "Rat Pack", 5000000, 0, 0, 30000, 35, 1, 17 / 18.f,
-                  "EliteIcons/rat_pack"});
+  defs.push_back({EliteDef::RatPackLevel, "Rat Pack", 5000000, 0, 0, 30000, 35, 1,
+                  EliteDef::RatPackSpeed, "EliteIcons/rat_pack"});
   return defs;
 }
 

@@ -12,6 +12,8 @@ struct EliteDef {
   // Levels with a meaning of their own, beside the regular 1 to 10.
   static constexpr int MaxEliteLevel = 10, RatPackLevel = 55, RaidMapDesignLevel = 66,
                        GhostShipLevel = 97, DesignAdminLevel = 98, NewPlayerLevel = 99;
+  // The speeds of two ships, whatever the list says.
+  static constexpr float NewPlayerSpeed = 0.875f, RatPackSpeed = 17 / 18.f;
 
   int eliteLevel = 0;
   std::string displayName;

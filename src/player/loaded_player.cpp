@@ -3,7 +3,7 @@
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "combat/seers_vision_ability.h"
-#include "engine/world.h"
+#include "engine/object.h"
 #include "persistence/player_load.h"
 #include "player/player_currency.h"
 #include "player/player_elite.h"

@@ -12,8 +12,6 @@
 
 static const Registered<PlayerElite> registered;
 
-static constexpr float starterSpeed = 0.875f, ratPackSpeed = 17 / 18.f;
-
 static bool IsDesign(int level) {
   const EliteDef* def = EliteDef::Get(level);
   return def && def->IsDesignOnly();
@@ -48,8 +46,8 @@ int PlayerElite::GetCannonCapacity() const {
 }
 float PlayerElite::GetSpeedMultiplier() const {
   const EliteDef* def = GetEquippedStatDef();
-  if (!def || def->eliteLevel == EliteDef::NewPlayerLevel) return starterSpeed;
-  if (def->eliteLevel == EliteDef::RatPackLevel) return ratPackSpeed;
+  if (!def || def->eliteLevel == EliteDef::NewPlayerLevel) return EliteDef::NewPlayerSpeed;
+  if (def->eliteLevel == EliteDef::RatPackLevel) return EliteDef::RatPackSpeed;
   return def->speedMultiplier > 0 ? def->speedMultiplier : 1;
 }
 

@@ -19,12 +19,8 @@ static constexpr int64_t premiumTrialSeconds = 3 * 86400;
 static constexpr int usualVisionRange = 11;
 
 bool PlayerInventory::IsEquipmentLockedByCombat() const {
-  if (!ServerOnly()) return false;
-  const auto* cannons = Get<NpcClickAttack>();
-  const auto* health = Get<PlayerHealth>();
-  const double lastFight = std::max(cannons ? cannons->lastCombatTime : -INFINITY,
-                                    health ? health->lastDamagedTime : -INFINITY);
-  return GetWorld().time - lastFight < equipmentCombatLockSeconds;
+  return ServerOnly() &&
+         GetWorld().time - PlayerHealth::GetLastFightTime(*this) < equipmentCombatLockSeconds;
 }
 
 int PlayerInventory::GetMaxActiveCannons() const {

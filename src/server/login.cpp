@@ -18,7 +18,6 @@
 #include "server/server_login_system.h"
 #include "server/server_manager.h"
 #include "server/server_spike_diagnostics.h"
-#include "world/map_zone_manager.h"
 #include "world/server_tropical_system.h"
 #include "world/ship_route_move.h"
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/text.h"
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "server/server_spike_diagnostics.h"
@@ -35,8 +36,7 @@ void ObserverRebuildQueue::OnUpdate() {
   }
   queue.erase(queue.begin(), queue.begin() + ptrdiff_t(taken));
   if (sample)
-    ServerSpikeDiagnostics::RecordSample("ObserverRebuildQueue", sample,
-                                         "queuedBefore=" + std::to_string(queuedBefore) +
-                                             " remaining=" + std::to_string(queue.size()),
-                                         rebuilt);
+    ServerSpikeDiagnostics::RecordSample(
+        "ObserverRebuildQueue", sample,
+        Concat("queuedBefore=", queuedBefore, " remaining=", queue.size()), rebuilt);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/fields.h"
 #include "engine/world.h"
@@ -43,9 +42,7 @@ void ServerAfkSystem::NoteActivity(Player& player, const NetIdentity& ship) cons
   const Vec3 position = ship.GetObject().Position();
   if (std::exchange(player.position, position) != position || (mover && mover->netMoving))
     last = GetWorld().time;
-  if (const auto* health = ship.Get<PlayerHealth>()) last = std::max(last, health->lastDamagedTime);
-  if (const auto* attack = ship.Get<NpcClickAttack>())
-    last = std::max(last, attack->lastCombatTime);
+  last = std::max(last, PlayerHealth::GetLastFightTime(ship));
   if (last > player.lastActivity) player.isToldToLeave = false;
   player.lastActivity = last;
 }

@@ -90,6 +90,12 @@ void ServerLoginSystem::TakeOver(const std::string& username) {
   old->Close();
 }
 
+// During the shutdown everybody has been saved before.
+static void Save(Object& ship) {
+  auto& database = *ship.GetWorld().FindFirst<DatabaseManager>();
+  if (!database.IsShuttingDown()) database.SaveAllPlayerDataDirect(ship);
+}
+
 void ServerLoginSystem::HandleDisconnect(Connection& connection) {
   const auto user = FindUser(connection);
   if (user == users->end()) return;
@@ -107,18 +113,15 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
     users->erase(user);
     return Remove(ship);
   }
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>(); !database->IsShuttingDown())
-    database->SaveAllPlayerDataDirect(ship);
+  Save(ship);
   NetServer::Current().DetachPlayer(connection);
   user->second = {nullptr, ship, logoutTime};
 }
 
-// During the shutdown everybody has been saved before.
 void ServerLoginSystem::Remove(Object& ship) {
-  auto* database = GetWorld().FindFirst<DatabaseManager>();
   const int playerId = PlayerIdOf(ship);
-  if (!database->IsShuttingDown()) database->SaveAllPlayerDataDirect(ship);
-  database->RemoveFromCache(playerId);
+  Save(ship);
+  GetWorld().FindFirst<DatabaseManager>()->RemoveFromCache(playerId);
   if (auto* event = ServerTropicalSystem::Instance()) event->ClearReconnectStayInside(playerId);
   GetWorld().Destroy(&ship);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
 #include "engine/fields.h"
@@ -47,6 +46,9 @@ static bool IsMoving(const Connection& client) {
   const auto* ship = ShipOf(client);
   return ship && ship->netMoving;
 }
+static bool HasFoughtSince(const Connection& client, double time) {
+  return client.Player() && PlayerHealth::GetLastFightTime(*client.Player()) > time;
+}
 static void StopRepair(const Connection& client) {
   auto* repair = client.Player() ? client.Player()->Get<ShipRepairSystem>() : nullptr;
   if (repair) repair->CancelRepairFromServer();
@@ -89,19 +91,11 @@ void ServerLogoutSystem::StartLogoutForConnection(Connection& client) {
   leaver.countdown = Start(CountDown(client, false));
 }
 
-bool ServerLogoutSystem::IsFightingSince(const Connection& client, double time) const {
-  const NetIdentity* ship = client.Player();
-  if (!ship) return false;
-  const auto* health = ship->Get<PlayerHealth>();
-  const auto* attack = ship->Get<NpcClickAttack>();
-  return (health && health->lastDamagedTime > time) || (attack && attack->lastCombatTime > time);
-}
-
 Routine ServerLogoutSystem::CountDown(Ref<Connection> client, bool isParking) {
   const double start = GetWorld().time;
   int secondsLeft = std::max(logoutTime, leastLogoutTime);
   const auto isDisturbed = [&] {
-    return (!isParking && IsMoving(*client)) || IsFightingSince(*client, start);
+    return (!isParking && IsMoving(*client)) || HasFoughtSince(*client, start);
   };
   if (isParking) {
     client->Send(LogoutCountdownMessage{secondsLeft});

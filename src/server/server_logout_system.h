@@ -6,7 +6,6 @@
 #include "net/transport.h"
 
 class Connection;
-class ShipRouteMove;
 
 // Lets players leave. A countdown runs first, which ends when the ship moves, fights or is hit; the
 // ship then goes with its player. Who has been sunk leaves at once.
@@ -27,7 +26,6 @@ class ServerLogoutSystem final : public Component {
   void OnRequest(Connection& client);
   void OnCancel(Connection& client);
   Routine CountDown(Ref<Connection> client, bool isParking);
-  bool IsFightingSince(const Connection& client, double time) const;
   void LogOut(Connection& client);
 
   int logoutTime = 10;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/fields.h"
-#include "engine/log.h"
 #include "engine/world.h"
 #include "net/guard.h"
 #include "net/net_server.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "combat/player_health.h"
-#include "engine/colliders.h"
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/record.h"
@@ -47,16 +46,6 @@ static int MostHitPoints(const NetIdentity& ship) {
   return elite == EliteDef::RatPackLevel ? 3000 : 10'000;
 }
 
-static Vec2 RandomPlaceOn(const std::string& mapId) {
-  static constexpr float margin = 3;
-  const BoxCollider* sea = MapZoneManager::GetMapBounds(mapId);
-  if (!sea) return {};
-  const Vec3 low = sea->WorldBounds().Min(), high = sea->WorldBounds().Max();
-  Random& random = World::Current().random;
-  return {random.Float(low.x + margin, high.x - margin),
-          random.Float(low.y + margin, high.y - margin)};
-}
-
 void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
   auto& health = *ship.Get<PlayerHealth>();
   std::string mapId = health.deathMapId.empty() ? "1-1" : health.deathMapId;
@@ -67,7 +56,8 @@ void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
     event->OnPlayerRespawnedOutOfTropical(client.id);
   }
   health.ServerRespawn(std::max(std::min(health.maxHp.Get(), MostHitPoints(ship)), 1));
-  const Vec2 place = beforeEvent ? beforeEvent->position.XY() : RandomPlaceOn(mapId);
+  const Vec2 place =
+      beforeEvent ? beforeEvent->position.XY() : MapZoneManager::RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
   GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
 }

@@ -26,6 +26,8 @@ class MapZoneManager final : public NetComponent, public MapResident, public Sav
   static int GetRequiredLevelForMap(const std::string& mapId);
   // The box whose edges are the map's edges, or none.
   static BoxCollider* GetMapBounds(const std::string& zoneId);
+  // Not at the edge. (0, 0), which stands for the middle, on a map without bounds.
+  static Vec2 RandomPlaceOn(const std::string& mapId);
 
   const ZoneDef* FindZone(const std::string& zoneId) const;
   bool IsSameOrNeighborMap(const std::string& sourceMapId) const;

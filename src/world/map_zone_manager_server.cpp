@@ -111,6 +111,19 @@ Vec3 MapZoneManager::GetSafeSpawnPositionInMap(const std::string& mapId, Vec3 ca
   return EdgeSpawnSafety::GetSafeGridPosition(grid, sea, candidate, searchedCells);
 }
 
+Vec2 MapZoneManager::RandomPlaceOn(const std::string& mapId) {
+  static constexpr float edgeMargin = 3;
+  const BoxCollider* sea = GetMapBounds(mapId);
+  if (!sea) return {};
+  const Bounds bounds = sea->WorldBounds();
+  const auto anywhere = [](float center, float halfSize) {
+    const float room = std::max(halfSize - edgeMargin, 0.f);
+    return World::Current().random.Float(center - room, center + room);
+  };
+  const float x = anywhere(bounds.center.x, bounds.halfSize.x);
+  return {x, anywhere(bounds.center.y, bounds.halfSize.y)};
+}
+
 void MapZoneManager::MoveTo(const std::string& mapId, Vec3 position) {
   const std::string before = currentMapId;
   if (auto* purse = Get<PlayerCurrency>()) purse->lastLegitimateTeleportTime = GetWorld().time;

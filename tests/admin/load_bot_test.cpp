@@ -113,7 +113,8 @@ TEST_F(LoadBot, KeepsItsTargetWhileThatIsInRange) {
   EXPECT_EQ(target(), "near");
   moveAway("near");
   EXPECT_EQ(target(), "") << "it has searched a moment ago";
-  WaitUntil([&] { return target() == "far"; });
+  StepFor(2.1);
+  EXPECT_EQ(target(), "far");
   moveAway("far");
   StepFor(3);
   EXPECT_EQ(target(), "");

@@ -35,23 +35,14 @@ TEST(ActionQueue, KeepsEachThreadsOrder) {
 }
 
 TEST(WorkerPool, FinishesEverythingAndSurvivesFailures) {
-  static std::atomic<int> registered = 0;
-  static std::atomic<int> mostRegistered = 0;
-  WorkerPool::AtEachThread([] { mostRegistered = ++registered; }, [] { --registered; });
   LogCapture log;
   std::atomic<int> done = 0;
   {
     WorkerPool pool(2);
     pool.Run([] { throw std::runtime_error("no luck"); });
-    for (int i = 0; i < 100; ++i) {
-      pool.Run([&] {
-        EXPECT_GT(registered, 0);
-        pool.Run([&] { ++done; });  // even work queued by the last work
-      });
-    }
+    for (int i = 0; i < 100; ++i)
+      pool.Run([&] { pool.Run([&] { ++done; }); });  // even work queued by the last work
   }
   EXPECT_EQ(done, 100);
-  EXPECT_EQ(registered, 0);
-  EXPECT_GT(mostRegistered, 0);
   EXPECT_TRUE(log.Contains("no luck"));
 }

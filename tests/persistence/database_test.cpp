@@ -27,7 +27,8 @@ TEST(DatabaseSettings, ReadsKeysInAnyCaseAndQuotedValues) {
   EXPECT_EQ(settings.database, "game");
   EXPECT_EQ(settings.connectSeconds, 2u);
   EXPECT_TRUE(settings.useTls);
-  EXPECT_THROW(DatabaseSettings("Port=many"), std::runtime_error);
+  for (auto port : {"Port=many", "Port=99999999999"})
+    EXPECT_THROW(DatabaseSettings{port}, std::runtime_error);
 }
 
 TEST(DatabaseSettings, AnUnreachableServerIs1042) {

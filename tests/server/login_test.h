@@ -138,7 +138,7 @@ class GameServerTest : public DatabaseTest {
   // Steps until it holds. The database works meanwhile, on the real clock.
   void WaitUntil(auto&& condition) {
     const Stopwatch watch;
-    while (!condition() && watch.Seconds() < 100) {
+    while (!condition() && watch.Seconds() < 60) {
       Step();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
