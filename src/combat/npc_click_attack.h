@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "net/synced.h"
+#include "persistence/player_save.h"
 #include "persistence/player_snapshot.h"
 
 // The player's cannons.

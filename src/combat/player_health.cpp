@@ -7,6 +7,7 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
+#include "persistence/player_save.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
 #include "world/sail_control.h"
@@ -30,6 +31,8 @@ void PlayerHealth::Apply(const PlayerState& stored) {
   deathPosX = stored.posX;
   deathPosY = stored.posY;
 }
+
+void PlayerHealth::AddTo(PlayerSavePayload& player) const { player.hp = hp; }
 
 int PlayerHealth::GetHealthPercent(const NetIdentity& ship) {
   const auto* health = ship.Get<PlayerHealth>();

@@ -54,7 +54,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   float deathPosX = 0, deathPosY = 0;
 
   void Apply(const PlayerState& stored);
-  void AddTo(PlayerSavePayload& player) const override { player.hp = hp; }
+  void AddTo(PlayerSavePayload& player) const override;
   void OnServerStart() override;
   void OnLocalPlayerStart() override;
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "net/net_component.h"
+#include "persistence/player_save.h"
 #include "persistence/player_snapshot.h"
 
 // Lets its owner see the ranges of the own ship's weapons and the exact hit points of ships there.

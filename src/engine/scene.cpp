@@ -7,9 +7,9 @@
 #include <nlohmann/json.hpp>
 #include <stdexcept>
 
-#include "engine/resources.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/resources.h"
 #include "engine/world.h"
 
 using Node = nlohmann::json;

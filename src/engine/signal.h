@@ -18,6 +18,8 @@ class Signal {
   using Action = std::function<void(Args...)>;
 
   void Add(Component& owner, Action action) {
+    // A rare event must not collect the dead for hours.
+    if (listeners.size() == listeners.capacity()) Prune();
     listeners.push_back(std::make_unique<Listener>(Ref<Component>(owner), std::move(action)));
   }
   void Remove(const Component& owner) {
@@ -44,7 +46,8 @@ class Signal {
         ReportException(listener.owner.Get(), "listener");
       }
     }
-    if (--depth == 0) std::erase_if(listeners, [](auto& l) { return !l->owner; });
+    --depth;
+    Prune();
   }
 
  private:
@@ -53,6 +56,10 @@ class Signal {
     Ref<Component> owner;
     Action action;
   };
+  void Prune() {
+    if (depth == 0) std::erase_if(listeners, [](auto& l) { return !l->owner; });
+  }
+
   std::vector<std::unique_ptr<Listener>> listeners;
   int depth = 0;
 };

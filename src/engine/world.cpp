@@ -23,10 +23,10 @@ World::World(WorldSetup setup)
 
 World::~World() {
   WorldScope scope(*this);
-  while (!roots.empty()) {
+  do {
     for (auto all = roots; Object * root : all) Destroy(root);
     Release();
-  }
+  } while (!roots.empty());
   for (auto& [name, object] : templates)
     if (object) ReleaseObject(*object);
   // Later ones may rely on earlier ones.
@@ -195,8 +195,8 @@ void World::ReleaseObject(Object& object) {
 
 void World::ReleaseComponent(Component& component) {
   if (component.hasRoutines) routines->StopAllOf(component);
+  component.SetEnabled(false);
   try {
-    if (std::exchange(component.running, false)) component.OnDisable();
     if (std::exchange(component.created, false)) component.OnDestroy();
   } catch (...) {
     ReportException(&component, "destroy");

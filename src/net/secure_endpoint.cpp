@@ -120,8 +120,8 @@ void SecureEndpoint::Open(ConnectionId peer, Connection& connection) {
 }
 
 void SecureEndpoint::CheckServerKey(const Connection& connection) {
-  std::string shown = ToHex(connection.channel.PublicKey()), expected = servers.key;
-  if (expected.empty() && servers.get) expected = servers.get(connection.name);
+  std::string shown = ToHex(connection.channel.PublicKey());
+  std::string expected = servers.get ? servers.get(connection.name) : "";
   if (expected.empty()) {
     if (servers.set) servers.set(connection.name, shown);
   } else if (!EqualsIgnoreCase(expected, shown)) {

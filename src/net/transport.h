@@ -82,7 +82,6 @@ class ClientTransport {
 struct KnownServers {
   std::function<std::string(const std::string& server)> get;  // by "host:port"; empty = unknown
   std::function<void(const std::string& server, const std::string& key)> set;
-  std::string key;  // when set, the only one that counts
 };
 
 // Over the network. The server answers on a thread of its own, so a program that is busy for many

@@ -4,6 +4,7 @@
 
 #include "engine/log.h"
 #include "engine/object.h"
+#include "persistence/player_save.h"
 
 static const Registered<StoredPlayer> registered;
 

@@ -2,7 +2,10 @@
 #include <memory>
 
 #include "engine/component.h"
-#include "persistence/player_save.h"
+
+struct PlayerSavePayload;
+struct PlayerState;
+struct PlayerSums;
 
 // How a player object and the database find each other, without knowing each other's classes.
 //

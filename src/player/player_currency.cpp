@@ -7,6 +7,7 @@
 #include "engine/world.h"
 #include "market/currency_suspicions.h"
 #include "net/connection.h"
+#include "persistence/player_save.h"
 #include "world/ship_identity.h"
 
 static const Registered<PlayerCurrency> registered;

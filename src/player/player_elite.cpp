@@ -6,6 +6,7 @@
 #include "combat/player_health.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "persistence/player_save.h"
 #include "player/player_inventory.h"
 #include "world/ship_route_move.h"
 

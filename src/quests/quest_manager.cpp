@@ -4,6 +4,7 @@
 
 #include "engine/clock.h"
 #include "engine/fields.h"
+#include "persistence/player_save.h"
 
 static const Registered<QuestManager> registered;
 

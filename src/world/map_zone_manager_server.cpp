@@ -8,6 +8,7 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "persistence/database_manager.h"
+#include "persistence/player_save.h"
 #include "player/player_currency.h"
 #include "server/login_spawn_visibility_gate.h"
 #include "server/server_manager.h"

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "persistence/player_save.h"
+
 void ShipIdentity::SetPlayerInfo(const std::string& name, int id) {
   if (!ServerOnly()) return;
   playerName = name;
@@ -38,6 +40,11 @@ void ShipIdentity::SetEarlyPirateBadgeVisible(bool visible) {
   if (!ServerOnly()) return;
   earlyPirateBadgeVisible = visible && IsEarlyPlayer();
   RpcSetEarlyPirateBadgeVisible(earlyPirateBadgeVisible);
+}
+
+void ShipIdentity::AddTo(PlayerSavePayload& player) const {
+  player.bpMedalVisible = bpMedalVisible;
+  player.earlyPirateBadgeVisible = earlyPirateBadgeVisible;
 }
 
 void ShipIdentity::ShowPlayerInfo(std::string name, int id, std::string date, std::string tag,

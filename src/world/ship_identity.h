@@ -26,10 +26,7 @@ class ShipIdentity : public NetComponent, public SavedPart {
   void SetBpMedalVisible(bool visible);
   void SetEarlyPirateBadgeVisible(bool visible);
 
-  void AddTo(PlayerSavePayload& player) const override {
-    player.bpMedalVisible = bpMedalVisible;
-    player.earlyPirateBadgeVisible = earlyPirateBadgeVisible;
-  }
+  void AddTo(PlayerSavePayload& player) const override;
 
  protected:
   void WriteIdentity(Writer& out) const;

@@ -86,7 +86,9 @@ TEST_F(LoginScreenTest, EveryLostConnectionLeadsBackToTheLogin) {
 }
 
 TEST_F(LoginScreenTest, AServerWithAnotherKeyIsNotTrusted) {
-  NetClient::Current().makeTransport = [this] { return network.MakeClient({.key = "another"}); };
+  NetClient::Current().makeTransport = [this] {
+    return network.MakeClient({.get = [](auto&) { return "another"; }});
+  };
   PressLogin();
   StepFor(0.5);
   ExpectUsableLogin(

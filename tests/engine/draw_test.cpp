@@ -9,6 +9,7 @@
 #include "engine/draw/screen.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/draw/stage.h"
+#include "engine/draw/texture.h"
 #include "engine/draw/world_text.h"
 #include "engine/resources.h"
 #include "engine/world.h"

@@ -5,8 +5,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "engine/resources.h"
 #include "engine/fields.h"
+#include "engine/resources.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
 

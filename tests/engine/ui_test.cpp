@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/draw/texture.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/dropdown.h"
 #include "engine/ui/input_field.h"
@@ -275,6 +276,25 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   input.Click(MiddleOf(button));
   Step();
   EXPECT_EQ(log, ".-12click");
+}
+
+TEST_F(UiTest, AClickMayEndItsOwnButton) {
+  Object& panel = Box("panel", {0, 0, 400, 400}).GetObject();
+  const Ref<Object> button = FromTemplate("button", {100, 100});
+  button->SetParent(&panel);
+  auto& listener = canvas->Add<Hovers>();
+  int clicks = 0;
+  button->Get<Button>()->clicked.Add(listener, [&] {
+    ++clicks;
+    world.Destroy(&panel);
+    EXPECT_FALSE(button);
+  });
+  const Vec2 place = MiddleOf(*button);
+  input.Click(place);
+  input.Click(place);
+  Step();
+  EXPECT_EQ(clicks, 1);
+  EXPECT_FALSE(Ui::Get().IsPointerOver(kMousePointer));
 }
 
 TEST_F(UiTest, CaretStandsWhereTheMouseClicked) {

@@ -189,13 +189,19 @@ TEST_F(WorldTest, PlacesFollowTheParent) {
 TEST_F(WorldTest, AnExceptionSkipsOnlyItsStep) {
   struct Leaky : Component {
     void OnUpdate() override { throw std::runtime_error("a leak"); }
+    void OnDisable() override { throw std::runtime_error("another leak"); }
+    void OnDestroy() override { GetWorld().settings.SetInt("repaired", 1); }
   };
-  world.Create("hull").Add<Leaky>();
+  Object& hull = world.Create("hull");
+  hull.Add<Leaky>();
   world.Create("later").Add<Diary>();
   LogCapture log;
   world.Step(0.1);
   EXPECT_TRUE(log.Contains("hull"));
   EXPECT_NE(Read().find("later.update"), std::string::npos);
+  world.Destroy(&hull);
+  world.Step(0.1);
+  EXPECT_EQ(world.settings.GetInt("repaired"), 1);
 }
 
 }  // namespace

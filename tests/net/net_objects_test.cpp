@@ -218,6 +218,28 @@ struct Lookout : InterestManager {
   }
 };
 
+TEST(NetObjects, HalfADayAtSeaPassesInAMoment) {
+  SharedSea sea;
+  sea.network.delay = 0.05;
+  sea.StartServer();
+  World* clients[] = {&sea.Join(), &sea.Join(), &sea.Join()};
+  ASSERT_TRUE(sea.Until([&] { return SharedSea::Client(*clients[2]).objects.Count() == 3; }));
+  const uint32_t netId = SharedSea::Client(*clients[0]).LocalPlayer()->NetId();
+  Hull& ship = *sea.Server().objects.Find(netId)->Get<Hull>();
+  const double start = sea.time;
+  while (sea.time < start + 12 * 3600) {
+    sea.Step(1);
+    ship.hp += 1;
+  }
+  sea.StepFor(5);
+  for (World* client : clients) {
+    ASSERT_TRUE(At<Hull>(*client, netId));
+    EXPECT_EQ(At<Hull>(*client, netId)->hp, ship.hp);
+    EXPECT_NEAR(client->time + SharedSea::Client(*client).clock.Difference(), sea.server.time,
+                0.02);
+  }
+}
+
 TEST(NetObjects, ObserversComeAndGoAndGetTheStateAnewInPlace) {
   SharedSea sea;
   sea.StartServer();

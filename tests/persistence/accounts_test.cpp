@@ -111,9 +111,9 @@ TEST_F(Accounts, OlderCredentialsAreUpgradedByTheFirstLogin) {
                {"cheap", "", "", cheap, true}};
   DatabaseConnection db(connectionString);
   for (const auto& c : cases) {
-    db.Execute(
+    db.Execute(  // at noon, for a test beside this one moves the database server's time zone
         "INSERT INTO accounts (username, password, salt, password_argon2, created_at) "
-        "VALUES (@u, @p, @s, @a, '2024-12-31 23:59:59')",
+        "VALUES (@u, @p, @s, @a, '2024-12-31 12:00:00')",
         {{"u", c.name}, {"p", c.password}, {"s", c.salt}, {"a", c.argon2}});
     const auto first = Login(c.name);
     EXPECT_EQ(first.success, c.accepted) << c.name;

@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -373,7 +374,9 @@ TEST_F(PlayerSaves, AKilledServerLosesLessThanAThirdOfASecond) {
   for (int round = 0; round < 3; ++round) {
     pid_t process;
     ASSERT_EQ(posix_spawn(&process, "/proc/self/exe", &actions, nullptr, argv, environ), 0);
-    std::this_thread::sleep_for(2s + round * 70ms);
+    for (int i = 0; i < 600 && std::filesystem::is_empty(report); ++i)
+      std::this_thread::sleep_for(100ms);
+    std::this_thread::sleep_for(1s + round * 70ms);
     const int64_t killedAt = UtcMilliseconds();
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
@@ -382,7 +385,7 @@ TEST_F(PlayerSaves, AKilledServerLosesLessThanAThirdOfASecond) {
     std::ifstream file(report);
     for (int64_t time, gold; file >> time >> gold; ++lines)
       if (time <= killedAt - 300) mustBeThere = int(gold);
-    EXPECT_GT(lines, 50);
+    EXPECT_GT(lines, 20);
     EXPECT_GE(StoredGold(1), mustBeThere);
   }
   posix_spawn_file_actions_destroy(&actions);

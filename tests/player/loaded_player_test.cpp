@@ -1,6 +1,7 @@
 #include "combat/player_health.h"
 #include "engine/clock.h"
 #include "engine/text.h"
+#include "persistence/player_save.h"
 #include "player/player_currency.h"
 #include "player/player_elite.h"
 #include "player/player_session.h"

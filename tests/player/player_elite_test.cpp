@@ -1,4 +1,5 @@
 #include "player/player_elite.h"
+#include "persistence/player_save.h"
 
 #include "combat/player_health.h"
 #include "engine/draw/sprite_renderer.h"

@@ -1,3 +1,4 @@
+#include "persistence/player_save.h"
 #include "player/player_inventory.h"
 #include "player/player_session.h"
 

@@ -1,4 +1,5 @@
 #include "quests/quest_manager.h"
+#include "persistence/player_save.h"
 
 #include "engine/clock.h"
 #include "world/sea_test.h"

@@ -112,7 +112,11 @@ class GameServerTest : public DatabaseTest {
   void StartServer() {
     server.emplace();
     scope.emplace(*server);
-    NetServer::Current().makeTransport = [this] { return network.MakeServer(); };
+    NetServer::Current().makeTransport = [this] {
+      auto made = network.MakeServer();
+      transport = made.get();
+      return made;
+    };
     server->LoadScenes({"world", "server"});
     WaitUntil([] { return ServerManager::Instance() && ServerManager::Instance()->IsReady(); });
   }
@@ -190,6 +194,7 @@ class GameServerTest : public DatabaseTest {
   std::optional<DatabaseLine> line;  // of the server to its database; a test may cut it
   double time = 0;
   MemoryNetwork network{[this] { return time; }};
+  ServerTransport* transport = nullptr;  // of the server
   std::optional<World> server;
   std::optional<WorldScope> scope;
   std::list<TestPlayer> players;

@@ -4,6 +4,7 @@
 #include <map>
 #include <numbers>
 
+#include "engine/draw/texture.h"
 #include "engine/geometry.h"
 #include "engine/per_world.h"
 

@@ -24,6 +24,12 @@ std::shared_ptr<SDL_Renderer> Keep(SDL_Renderer* renderer) {
 std::unique_ptr<Screen> Screen::OpenWindow(const std::string& title, int width, int height,
                                            Mode mode) {
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw Failure("no display");
+  // SDL's last resort is a window that nobody sees.
+  if (SDL_GetCurrentVideoDriver() == std::string_view("offscreen") &&
+      !SDL_getenv("SDL_VIDEODRIVER")) {
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    throw std::runtime_error("There is no display to play on.");
+  }
   std::unique_ptr<Screen> screen(new Screen);
   screen->window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
                                     width, height, SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);

@@ -4,6 +4,7 @@
 #include <nlohmann/json.hpp>
 #include <unordered_map>
 
+#include "engine/draw/texture.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/resources.h"

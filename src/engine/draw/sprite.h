@@ -4,7 +4,8 @@
 #include <vector>
 
 #include "engine/draw/shapes.h"
-#include "engine/draw/texture.h"
+
+class Texture;
 
 // A part of a texture that stands somewhere: where its pivot is, how large it is in the world, how
 // it stretches. Sprites of the same resource are the same; a headless world knows only their paths.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/draw/painter.h"
+#include "engine/draw/texture.h"
 #include "engine/fields.h"
 #include "engine/world.h"
 
