@@ -18,7 +18,12 @@ Input& Input::Get() {
   return *input;
 }
 
-Input::Input() {
+static bool IsPhoneOrTablet() {
+  const std::string_view platform = SDL_GetPlatform();
+  return platform == "Android" || platform == "iOS";
+}
+
+Input::Input() : mobile(IsPhoneOrTablet()) {
   World::Current().OnFrame(FrameStep::Input, [this] { BeginFrame(); });
 }
 

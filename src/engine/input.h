@@ -72,7 +72,7 @@ class Input {
   Vec2 mouse, nextMouse;  // in this frame, and as the next one begins
   Rect safeArea;          // empty = the whole screen
   float scroll = 0;
-  bool mobile = false;
+  bool mobile;
   std::vector<Touch> touches;
   std::string clipboard;
 };
