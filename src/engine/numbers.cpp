@@ -58,3 +58,13 @@ std::string FormatPadded(int64_t value, int minDigits) {
   if (digits < size_t(minDigits)) text.insert(sign, minDigits - digits, '0');
   return text;
 }
+
+std::optional<Color> ParseHexColor(std::string_view text) {
+  if ((text.size() != 7 && text.size() != 9) || text[0] != '#') return {};
+  uint32_t value = 0;
+  const char* last = text.data() + text.size();
+  if (std::from_chars(text.data() + 1, last, value, 16).ptr != last) return {};
+  if (text.size() == 7) value = value << 8 | 0xff;
+  auto channel = [&](int shift) { return float(value >> shift & 0xff) / 255; };
+  return Color{channel(24), channel(16), channel(8), channel(0)};
+}

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <utility>
 
+#include "engine/vector.h"
+
 // Rounding, limits, parsing and number formats. None of them depends on the system's language.
 
 // Cuts the fraction off. What the target cannot hold becomes its nearest limit, NaN becomes 0.
@@ -41,6 +43,8 @@ constexpr T AddSaturated(T balance, U change) {
 // '+' are allowed. For int, unsigned, int64_t, uint64_t, float and double.
 template <class T>
 std::optional<T> ParseNumber(std::string_view text);
+
+std::optional<Color> ParseHexColor(std::string_view text);  // "#RRGGBB" or "#RRGGBBAA"
 
 std::string FormatGrouped(int64_t value);                // 1,234,567
 std::string FormatFixed(double value, int decimals);     // 2.50

@@ -9,6 +9,7 @@
 
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/numbers.h"
 #include "engine/resources.h"
 #include "engine/world.h"
 
@@ -53,9 +54,9 @@ void ReadField(const Json& json, Color& value) {
     return;
   }
   const std::string text = json.AsText();
-  if (text.size() != 7 && text.size() != 9) throw std::runtime_error("no colour: " + text);
-  auto channel = [&](size_t at) { return float(std::stoi(text.substr(at, 2), nullptr, 16)) / 255; };
-  value = {channel(1), channel(3), channel(5), text.size() == 9 ? channel(7) : 1};
+  const auto color = ParseHexColor(text);
+  if (!color) throw std::runtime_error("no colour: " + text);
+  value = *color;
 }
 
 void FieldReader::Visit(const char* name, void* field, const FieldType& type) {

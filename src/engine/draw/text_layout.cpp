@@ -8,6 +8,7 @@
 #include "engine/draw/glyph_atlas.h"
 #include "engine/draw/painter.h"
 #include "engine/fields.h"
+#include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
 
@@ -29,12 +30,7 @@ std::optional<Pixel> ParseColor(std::string_view text) {
       {"lime", {0, 255, 0}},      {"silver", {192, 192, 192}}, {"lightblue", {173, 216, 230}}};
   for (auto& [name, color] : names)
     if (EqualsIgnoreCase(text, name)) return color;
-  uint32_t value = 0;
-  if ((text.size() != 7 && text.size() != 9) || text[0] != '#') return {};
-  auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), value, 16);
-  if (error != std::errc() || end != text.data() + text.size()) return {};
-  if (text.size() == 7) value = value << 8 | 0xff;
-  return Pixel(uint8_t(value >> 24), uint8_t(value >> 16), uint8_t(value >> 8), uint8_t(value));
+  return ParseHexColor(text);
 }
 
 // Follows the tags of a text: what the next character looks like.
