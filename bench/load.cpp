@@ -25,7 +25,7 @@
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
-#include "server/match_distance_interest_management.h"
+#include "visibility/match_distance_interest_management.h"
 
 namespace {
 constexpr float seaPerShip = 22;  // square units

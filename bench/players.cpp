@@ -30,9 +30,9 @@
 #include "net/net_server.h"
 #include "net/record.h"
 #include "protocol/login_messages.h"
-#include "server/login_spawn_visibility_gate.h"
 #include "server/server_manager.h"
 #include "server/server_performance.h"
+#include "visibility/login_spawn_visibility_gate.h"
 #include "world/map_zone_manager.h"
 #include "world/ship_route_move.h"
 

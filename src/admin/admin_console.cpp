@@ -6,9 +6,9 @@
 #include "admin/ban_list.h"
 #include "engine/log.h"
 #include "engine/numbers.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/net_server.h"
-#include "server/server_spike_diagnostics.h"
 #include "world/ship_identity.h"
 
 static const Registered<DedicatedServerConsole> registered;

@@ -9,6 +9,7 @@
 #include "engine/clock.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "market/item_catalogue.h"
 #include "persistence/database.h"
@@ -16,7 +17,6 @@
 #include "persistence/save_queue.h"
 #include "persistence/schema.h"
 #include "persistence/table_rows.h"
-#include "server/server_spike_diagnostics.h"
 
 static const Registered<DatabaseManager> registered;
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "engine/numbers.h"
-#include "player/inventory_item_data.h"
-#include "quests/quest_save_data.h"
+#include "persistence/inventory_item_data.h"
+#include "persistence/quest_save_data.h"
 
 // Amounts of what a player is paid in. Sums of many payments, so they are wider than a purse.
 struct PlayerSums {

@@ -2,7 +2,7 @@
 #include <string>
 #include <vector>
 
-#include "player/inventory_item_data.h"
+#include "persistence/inventory_item_data.h"
 
 // Items that somebody has. Each id stands there once, with a quantity of 1 or more.
 using ItemList = std::vector<InventoryItemData>;

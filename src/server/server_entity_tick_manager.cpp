@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "net/guard.h"
@@ -12,7 +13,6 @@
 #include "npc/npc_ship.h"
 #include "server/server_login_system.h"
 #include "server/server_manager.h"
-#include "server/server_spike_diagnostics.h"
 #include "world/map_player_tracker.h"
 #include "world/npc_route_move.h"
 

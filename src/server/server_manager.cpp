@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/fields.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/guard.h"
 #include "net/net_server.h"
@@ -12,7 +13,6 @@
 #include "protocol/presence_messages.h"
 #include "server/server_login_system.h"
 #include "server/server_performance.h"
-#include "server/server_spike_diagnostics.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerManager> registered;

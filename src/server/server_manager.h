@@ -4,7 +4,7 @@
 #include "server/login.h"
 #include "server/login_desk.h"
 #include "server/login_queue.h"
-#include "server/world_resync.h"
+#include "visibility/world_resync.h"
 
 class Connection;
 class NetIdentity;

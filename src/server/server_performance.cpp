@@ -6,8 +6,9 @@
 #include "engine/log.h"
 #include "engine/numbers.h"
 #include "engine/process.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
-#include "server/server_spike_diagnostics.h"
+#include "net/net_server.h"
 
 static const Registered<ServerPerformance> registered;
 
@@ -60,8 +61,12 @@ void ServerPerformance::FinishSecond() {
 void ServerPerformance::LogSpike(double frameMs) {
   const auto heap = mallinfo2();
   const ProcessFigures process = ReadProcessFigures();
+  const NetServer& server = NetServer::Current();
+  const std::string load = server.IsActive() ? Concat(" conns=", server.ConnectionCount(),
+                                                      " spawned=", server.objects.Count())
+                                             : "";
   PrintLine(Concat("[SERVER SPIKE] ", FormatFixed(frameMs, 0), "ms | frame#", GetWorld().frame,
-                   " | ", ServerSpikeDiagnostics::BuildSpikeSummary(frameMs),
+                   " | ", ServerSpikeDiagnostics::BuildSpikeSummary(frameMs, load),
                    " runtime[gcDelta=0/0/0 gcTotal=0/0/0 heapMB=",
                    Megabytes(double(heap.uordblks + heap.hblkhd)),
                    " procMB=", Megabytes(double(process.workingSet)),

@@ -10,9 +10,9 @@
 #include "persistence/database_manager.h"
 #include "persistence/player_save.h"
 #include "player/player_currency.h"
-#include "server/login_spawn_visibility_gate.h"
 #include "server/server_manager.h"
-#include "server/server_spatial_aoi_grid.h"
+#include "visibility/login_spawn_visibility_gate.h"
+#include "visibility/server_spatial_aoi_grid.h"
 #include "world/edge_spawn_safety.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
@@ -99,9 +99,7 @@ void MapZoneManager::AddTo(PlayerSavePayload& player) const {
   player.posY = health->deathPosY;
 }
 
-void MapZoneManager::ServerTeleportToRevor() {
-  ServerTeleportToMap(deathZoneId, 0, 0);
-}
+void MapZoneManager::ServerTeleportToRevor() { ServerTeleportToMap(deathZoneId, 0, 0); }
 
 Vec3 MapZoneManager::GetSafeSpawnPositionInMap(const std::string& mapId, Vec3 candidate) const {
   if (!ServerOnly()) return {};

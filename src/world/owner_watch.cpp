@@ -5,7 +5,7 @@
 #include "engine/fields.h"
 #include "net/net_identity.h"
 #include "server/server_manager.h"
-#include "server/server_spatial_aoi_grid.h"
+#include "visibility/server_spatial_aoi_grid.h"
 #include "world/ship_route_move.h"
 
 static constexpr double teleportGrace = 0.5;  // the owner hears of the new place meanwhile

@@ -20,8 +20,7 @@ void SailingRoute::Begin(Cell leftCell, Vec2 start, std::span<const Cell> route,
 void SailingRoute::BeginStep(Vec2 start, float seconds, const CellGrid& grid) {
   from = start;
   to = grid.Center(cells[next]);
-  if (next + 1 < cells.size())
-    to = (grid.Center(left) + to * 2 + grid.Center(cells[next + 1])) / 4;
+  if (next + 1 < cells.size()) to = (grid.Center(left) + to * 2 + grid.Center(cells[next + 1])) / 4;
   elapsed = 0;
   stepTime = std::max(seconds, shortestStep);
   const float length = Distance(from, to);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/view/client_freeze_detector.h"
 #include "client/view/local_ship_click_input.h"
 #include "combat/entity_fade_effect.h"
 #include "engine/draw/mesh_renderer.h"
@@ -9,7 +10,6 @@
 #include "engine/world.h"
 #include "net/net_client.h"
 #include "protocol/ship_route_update_message.h"
-#include "server/client_freeze_detector.h"
 #include "world/navigation_grid.h"
 #include "world/npc_route_move.h"
 #include "world/sail_control.h"

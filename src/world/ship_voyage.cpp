@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "engine/fields.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "protocol/ship_route_update_message.h"
-#include "server/match_distance_interest_management.h"
-#include "server/server_spatial_aoi_grid.h"
-#include "server/server_spike_diagnostics.h"
+#include "visibility/match_distance_interest_management.h"
+#include "visibility/server_spatial_aoi_grid.h"
 #include "world/ship_route_move.h"
 
 // A long frame doesn't carry a ship far: it would leap on every screen.

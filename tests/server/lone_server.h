@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/world.h"
 #include "net/net_server.h"
-#include "server/match_distance_interest_management.h"
+#include "visibility/match_distance_interest_management.h"
 
 // A server whose connections lead nowhere: all that is sent is dropped.
 class DeafTransport : public ServerTransport {

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/log.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
-#include "server/server_spike_diagnostics.h"
 
 namespace {
 struct SlowMarket : Component {

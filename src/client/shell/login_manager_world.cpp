@@ -9,6 +9,7 @@
 #include "client/shell/settings_menu.h"
 #include "client/shell/side_menu_toggle.h"
 #include "client/shell/ui_configurator.h"
+#include "client/view/client_freeze_detector.h"
 #include "combat/player_health.h"
 #include "engine/draw/visual.h"
 #include "engine/text.h"
@@ -18,7 +19,6 @@
 #include "net/net_client.h"
 #include "net/record.h"
 #include "protocol/presence_messages.h"
-#include "server/client_freeze_detector.h"
 #include "social/chat_ui.h"
 #include "world/ship_route_move.h"
 

@@ -10,7 +10,7 @@
 #include "engine/world.h"
 #include "net/net_identity.h"
 #include "net/network.h"
-#include "server/match_distance_interest_management.h"
+#include "visibility/match_distance_interest_management.h"
 
 static const Registered<LocalVisionFogOverlay> registered;
 

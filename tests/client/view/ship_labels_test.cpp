@@ -7,7 +7,7 @@
 #include "engine/draw/mesh_renderer.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/draw/world_text.h"
-#include "server/match_distance_interest_management.h"
+#include "visibility/match_distance_interest_management.h"
 #include "world/sea_test.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "player/inventory_item_data.h"
+#include "persistence/inventory_item_data.h"
 
 #include "net/wire.h"
 

@@ -1,10 +1,10 @@
-#include "server/match_interest_management.h"
+#include "visibility/match_interest_management.h"
 
 #include <algorithm>
 
 #include "net/net_server.h"
-#include "server/login_spawn_visibility_gate.h"
-#include "server/server_spatial_aoi_grid.h"
+#include "visibility/login_spawn_visibility_gate.h"
+#include "visibility/server_spatial_aoi_grid.h"
 
 static const Registered<MatchInterestManagement> registered;
 

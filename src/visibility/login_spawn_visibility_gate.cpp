@@ -1,4 +1,4 @@
-#include "server/login_spawn_visibility_gate.h"
+#include "visibility/login_spawn_visibility_gate.h"
 
 #include "engine/fields.h"
 #include "engine/object.h"

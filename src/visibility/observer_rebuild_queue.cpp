@@ -1,11 +1,11 @@
-#include "server/observer_rebuild_queue.h"
+#include "visibility/observer_rebuild_queue.h"
 
 #include <algorithm>
 
+#include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "net/net_server.h"
-#include "server/server_spike_diagnostics.h"
 
 static const Registered<ObserverRebuildQueue> registered;
 

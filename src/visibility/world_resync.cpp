@@ -1,16 +1,16 @@
-#include "server/world_resync.h"
+#include "visibility/world_resync.h"
 
 #include <algorithm>
 
 #include "engine/clock.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/record.h"
 #include "protocol/login_messages.h"
-#include "server/match_distance_interest_management.h"
-#include "server/server_spatial_aoi_grid.h"
-#include "server/server_spike_diagnostics.h"
+#include "visibility/match_distance_interest_management.h"
+#include "visibility/server_spatial_aoi_grid.h"
 #include "world/ship_route_move.h"
 
 static constexpr double pauseBetweenRequests = 1;

@@ -1,4 +1,4 @@
-#include "server/server_spike_diagnostics.h"
+#include "engine/server_spike_diagnostics.h"
 
 #include <algorithm>
 #include <array>
@@ -8,7 +8,6 @@
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
-#include "net/net_server.h"
 
 namespace {
 enum Counter {
@@ -134,7 +133,7 @@ std::string List(const char* title, std::vector<Entry> entries, size_t most) {
   return Concat(' ', title, "=[", list, ']');
 }
 
-std::string Summary(const FrameStats& stats, double frameMs) {
+std::string Summary(const FrameStats& stats, double frameMs, std::string_view load) {
   std::string line = "diag";
   double accounted = 0;
   for (size_t i = 0; i < stats.sampleCount; ++i) accounted += stats.samples[i].ms;
@@ -163,9 +162,7 @@ std::string Summary(const FrameStats& stats, double frameMs) {
   }
   if (!culprits.empty()) line += List("culprit", culprits, 6);
 
-  if (const NetServer& server = NetServer::Current(); server.IsActive())
-    line += Concat(" conns=", server.ConnectionCount(), " spawned=", server.objects.Count());
-  return line + Concat(" gc0=0 engineFrame=", stats.frame);
+  return line + Concat(load, " gc0=0 engineFrame=", stats.frame);
 }
 }  // namespace
 
@@ -236,11 +233,11 @@ void ServerSpikeDiagnostics::RecordRouteSnapshotMs(int64_t start) {
   RecordPhase(RouteSnapshot, start);
 }
 
-std::string ServerSpikeDiagnostics::BuildSpikeSummary(double frameMs) {
+std::string ServerSpikeDiagnostics::BuildSpikeSummary(double frameMs, std::string_view load) {
   const uint64_t frame = World::Current().frame;
   for (uint64_t candidate : {frame - 1, frame}) {
     const FrameStats& stats = (*frames)[candidate % 2];
-    if (stats.frame == candidate && candidate) return Summary(stats, frameMs);
+    if (stats.frame == candidate && candidate) return Summary(stats, frameMs, load);
   }
   return "diag=none";
 }

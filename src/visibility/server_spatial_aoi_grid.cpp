@@ -1,4 +1,4 @@
-#include "server/server_spatial_aoi_grid.h"
+#include "visibility/server_spatial_aoi_grid.h"
 
 #include <cmath>
 #include <unordered_map>

@@ -38,6 +38,7 @@ class ServerSpikeDiagnostics {
   static void RecordFullResyncMs(int64_t start, std::string_view detail = {}, int count = 1);
   static void RecordRouteSnapshotMs(int64_t start);
 
-  // One line about the frame before this one, which took `frameMs`.
-  static std::string BuildSpikeSummary(double frameMs = 0);
+  // One line about the frame before this one, which took `frameMs`, with what the server had to
+  // carry then.
+  static std::string BuildSpikeSummary(double frameMs = 0, std::string_view load = {});
 };

@@ -1,4 +1,4 @@
-#include "server/client_freeze_detector.h"
+#include "client/view/client_freeze_detector.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "server/match_distance_interest_management.h"
+#include "visibility/match_distance_interest_management.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,11 +6,11 @@
 #include "engine/clock.h"
 #include "engine/fields.h"
 #include "engine/numbers.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/net_server.h"
-#include "server/login_spawn_visibility_gate.h"
-#include "server/server_spatial_aoi_grid.h"
-#include "server/server_spike_diagnostics.h"
+#include "visibility/login_spawn_visibility_gate.h"
+#include "visibility/server_spatial_aoi_grid.h"
 
 static const Registered<MatchDistanceInterestManagement> registered;
 
