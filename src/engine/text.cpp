@@ -176,6 +176,17 @@ std::string Nfkc(std::string_view text) {
   return result;
 }
 
+std::string AsWritten(std::string_view text) {
+  std::string marked(writtenBegins);
+  while (!text.empty()) {  // its own marks must not end it early
+    const std::string_view before = text;
+    const char32_t character = TakeCharacter(text);
+    if (character != U'\u2068' && character != U'\u2069')
+      marked += before.substr(0, before.size() - text.size());
+  }
+  return marked += writtenEnds;
+}
+
 TextPart::TextPart(long long value)
     : text(buffer, std::to_chars(buffer, std::end(buffer), value).ptr) {}
 TextPart::TextPart(unsigned long long value)

@@ -53,6 +53,13 @@ std::string ToUpper(std::string_view text);
 // Compatibility form for displayed names: "Ｋing" becomes "King". Broken UTF-8 returns unchanged.
 std::string Nfkc(std::string_view text);
 
+// What a player wrote (a name, a guild's tag, a line of chat), marked for its way into a sentence:
+//   "You have sunk " + AsWritten(victim) + "!"
+// It is shown as it stands and never translated, also when the server made the sentence. The marks
+// are characters that take no place on the screen.
+std::string AsWritten(std::string_view text);
+inline constexpr std::string_view writtenBegins = "\u2068", writtenEnds = "\u2069";
+
 // One piece of a text that is put together: text, a character, a number, or a bool as True/False.
 class TextPart {
  public:
