@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // The calendar clock, as Unix time. Frames and waits use their world's own clock instead.
@@ -26,4 +27,18 @@ class Stopwatch {
 
  private:
   int64_t startedAt;
+};
+
+// For a line in the log that somebody outside may cause thousands of times a second:
+//   if (complaint.IsDue()) LogWarning(...);
+class OncePerSecond {
+ public:
+  bool IsDue() {
+    if (last && last->Seconds() < 1) return false;
+    last.emplace();
+    return true;
+  }
+
+ private:
+  std::optional<Stopwatch> last;
 };

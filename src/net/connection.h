@@ -11,11 +11,12 @@ class NetServer;
 // A client as the server sees it. A Ref to it reads as none once it has ended.
 class Connection : public Referable {
  public:
-  Connection(NetServer& server, ConnectionId id, std::string address)
-      : id(id), address(std::move(address)), server(server) {}
+  Connection(NetServer& server, ConnectionId id, std::string address, double now)
+      : id(id), address(std::move(address)), openedAt(now), server(server), chargedUntil(now) {}
 
   const ConnectionId id;
   const std::string address;
+  const double openedAt;  // on the server's clock
   bool isAuthenticated = true;
 
   bool IsOpen() const { return isOpen; }
@@ -41,5 +42,6 @@ class Connection : public Referable {
   Ref<NetIdentity> player;
   bool isOpen = true, isReady = false;
   double roundTripTime = 0;
+  double chargedUntil;    // when an honest client could have sent all that came
   size_t placeInSet = 0;  // of the observer set that was filled last
 };

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "engine/clock.h"
 #include "engine/signal.h"
 #include "net/connection.h"
 #include "net/guard.h"
@@ -29,6 +30,8 @@ class NetServer {
 
   int sendRate = 20;
   int maxConnections = 500;
+  // Of each client. A player's game sends a few dozen; whoever goes far beyond this is closed.
+  double messagesPerSecond = 1000;
   std::string keyFile = "server.key";  // by which clients recognise the server
   std::function<std::unique_ptr<ServerTransport>()> makeTransport;  // tests bring their own
 
@@ -110,6 +113,7 @@ class NetServer {
   void Tell(const char* step, const std::function<void(NetworkManager&)>& action);
   void OnOpen(ConnectionId id, const std::string& address);
   void OnMessage(ConnectionId id, std::span<const uint8_t> bytes);
+  void Charge(Connection& sender, double messages);
   void EndConnection(ConnectionId id);
   void RunCommand(Connection& from, Reader& in);
   void Remove(NetIdentity& identity);  // its object ends, or the server stops
@@ -131,7 +135,8 @@ class NetServer {
   Ref<NetworkManager> manager;
   Ref<InterestManager> interest;
   uint32_t lastNetId = 0;
-  double nextSend = 0, nextComplaint = 0;
+  double nextSend = 0;
+  OncePerSecond complaint;
   std::vector<NetIdentity*> changedObjects, sending;
   std::vector<ConnectionId> receiverIds;
   Writer scratch, ownerPart;

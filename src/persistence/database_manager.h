@@ -119,6 +119,7 @@ class DatabaseManager : public Component {
   void PrintSaveSummary();
 
   std::string connectionString;
+  WorkerPool registrations{1};  // however many there are, a login waits for one hash at most
   std::shared_ptr<ActionQueue> mainThread = std::make_shared<ActionQueue>();
   std::shared_ptr<PlayerLedger> ledger;
   std::unique_ptr<SaveQueue> saves;

@@ -1,6 +1,7 @@
 #include "server/server_manager.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/fields.h"
 #include "engine/server_spike_diagnostics.h"
@@ -97,8 +98,13 @@ Routine ServerManager::StartUp() {
 }
 
 void ServerManager::CreateServerSystems() {
+  std::set<std::string> existing;  // a scene may hold one with settings of its own
+  for (const Object* root : GetWorld().Roots())
+    for (const Component* component : root->GetAllBelow<Component>(true))
+      existing.insert(component->ClassName());
   for (auto [name, component] : serverSystems)
-    if (const ComponentType* type = ComponentType::Find(component))
+    if (const ComponentType* type = ComponentType::Find(component);
+        type && !existing.contains(component))
       GetWorld().Create(name).Add(*type);
 }
 

@@ -15,6 +15,8 @@
 #include "world/sail_control.h"
 
 static const Registered<ShipRouteMove> registered;
+// Clients wait twice as long between two requests. Those that arrive together have one answer.
+static constexpr double pauseBetweenResyncs = 0.1;
 static constexpr int ownShipOrder = 200;  // its pictures and texts lie above all others and the fog
 
 void ShipRouteMove::Fields(FieldVisitor& field) {
@@ -149,8 +151,17 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
     voyage.SendRoute(PackedRoute::maxCells, target);
+  else if (target)
+    RpcStopMove.To(*target, GetObject().Position(), "resync-idle");
   else
     RpcStopMove(GetObject().Position(), "resync-idle");
+}
+
+void ShipRouteMove::OnResyncRequest(Connection& client) {
+  const double now = GetWorld().time;
+  if (now < nextResync) return;
+  nextResync = now + pauseBetweenResyncs;
+  ServerSendCurrentRouteResyncTo(&client);
 }
 
 void ShipRouteMove::OnObserverJoins(Connection& connection) {

@@ -57,7 +57,7 @@ class ShipRouteMove final : public ShipIdentity {
   // On the server: put clients right.
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
-  // Without a target, to all observers. That a ship rests is told to all in any case.
+  // Without a target, to all observers.
   void ServerSendCurrentRouteResyncTo(Connection* target);
   void ServerForceOwnerHardResync();
 
@@ -105,7 +105,7 @@ class ShipRouteMove final : public ShipIdentity {
 
   void OnNetMoveDirChanged(const Vec2& before, const Vec2& now);
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
-  void OnResyncRequest() { ServerSendCurrentRouteResync(); }
+  void OnResyncRequest(Connection& client);
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }
   void OnStopCall(Vec3 finalPos, std::string reason);
   void OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY);
@@ -127,6 +127,7 @@ class ShipRouteMove final : public ShipIdentity {
   float speedMinimum = 0.01f;
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
+  double nextResync = 0;
 
   ShipHelm helm{*this};
   ShipVoyage voyage{*this};
