@@ -21,6 +21,9 @@ constexpr size_t channels = 2;
 constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
 // Datagrams that a peer has not taken yet, about 32 MB. One message has 16 MB at most.
 constexpr size_t mostWaiting = 24'000;
+// Beside those of the open connections: many may come at once, and those above the limit are let in
+// just far enough to be told.
+constexpr int placesToOpen = 500;
 constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
 constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
 
@@ -286,9 +289,8 @@ double ENetPacketHost::RoundTripTime(ConnectionId id) const {
 
 std::unique_ptr<ServerTransport> MakeServerTransport(const std::string& keyFile,
                                                      int maxConnections) {
-  // Those above the limit are let in just far enough to be told.
   return std::make_unique<SecureServerTransport>(SecureServerTransport::Parts{
-      .makeHost = [=] { return std::make_unique<ENetPacketHost>(maxConnections + 50); },
+      .makeHost = [=] { return std::make_unique<ENetPacketHost>(maxConnections + placesToOpen); },
       .loadKey = [=] { return ServerKey::Load(keyFile); },
       .maxConnections = maxConnections,
       .hasThread = true});
