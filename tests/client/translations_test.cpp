@@ -27,7 +27,9 @@ class TranslationsTest : public testing::Test {
           "  Two   words \tzwei\\nZeilen\n"
           "You have sunk\tVersenkt:\n"
           "for\tfür\n"
-          "Pirates\tPiraten\n");
+          "Pirates\tPiraten\n"
+          "Boarding\tEntern\n"
+          "Boarding protection\tEnterschutz\n");
     Write("it", "Shop\tNegozio\ngold\tGold\n");
   }
   ~TranslationsTest() override {
@@ -50,6 +52,7 @@ TEST_F(TranslationsTest, FollowsTheLanguageFiles) {
       {"de", "Shop", "Laden"},
       {"de", " Two\nwords ", "zwei\nZeilen"},
       {"de", "You have sunk  Fortuna for  5 gold", "Versenkt:  Fortuna für  5 gold"},
+      {"de", "+8 Boarding protection", "+8 Enterschutz"},
       {"de", "Unknown   text", "Unknown   text"},
       {"de", "Negozio", "Laden"},  // what stands there in another language
       {"it", "Laden", "Negozio"},
