@@ -181,7 +181,7 @@ Json Json::operator[](const char* name) const {
   const Node& value = NodeOf(node);
   auto found = value.find(name);
   if (found == value.end()) return Json(nullptr);
-  SceneReader::current->asked.push_back(&*found);
+  if (SceneReader::current) SceneReader::current->asked.push_back(&*found);
   return Json(&*found);
 }
 
