@@ -105,8 +105,9 @@ std::string SceneFiles::FindField(const std::string& component, const std::strin
   for (const char* folder : {"/templates", "/scenes"}) {
     std::error_code missing;
     for (auto& entry : fs::recursive_directory_iterator(AssetsFolder() + folder, missing)) {
-      const std::string path = entry.path();
-      if (path.ends_with(".json") && HasField(ReadFile(path), component, field, value)) return path;
+      std::ifstream file(entry.path());
+      const Node node = Node::parse(file, nullptr, false);  // others may be broken, too
+      if (HasField(node, component, field, value)) return entry.path();
     }
   }
   return {};
