@@ -91,9 +91,11 @@ std::string LocalizationManager::TLines(std::string_view text) {
 }
 
 void LocalizationManager::Show(Text& label, std::string_view text) {
+  if (World::Current().headless) return label.SetText(text);
+  Label& known = EnsureExists().labels[label.GetObject().id];
+  if (known.source == text && known.shown == label.GetText()) return;
   label.SetText(TLines(text));
-  if (!World::Current().headless)
-    EnsureExists().labels[label.GetObject().id] = {std::string(text), label.GetText()};
+  known = {std::string(text), label.GetText()};
 }
 
 void LocalizationManager::RefreshOpenUi() {
@@ -154,6 +156,7 @@ void LocalizationManager::ScrubOldLabels() {
       [&](Text& text) {
         const std::string& shown = text.GetText();
         if (!ContainsIgnoreCase(shown, "Pirate") || !ContainsIgnoreCase(shown, "Dem")) return;
+        if (shown.find(writtenBegins) != shown.npos) return;
         static const std::regex oldWording(R"(\bPirate\s+Dem\b)", std::regex::icase);
         const std::string source = std::regex_replace(shown, oldWording, "Pirates");
         if (source == shown || IsByPlayer(text)) return;
