@@ -36,6 +36,7 @@ void Dialog::OnCreate() {
 }
 
 void Dialog::OnUpdate() {
+  Window::OnUpdate();
   if (!asker || !asker->IsRunning()) Close();
 }
 

@@ -19,30 +19,33 @@ constexpr int lowestOrder = 40;  // above the menu bar
 // The open windows, the one in front last.
 class Desk {
  public:
-  Desk() {
-    Ui::Get();  // whose text fields hear of a key first
-    World::Current().OnFrame(FrameStep::Input, [this] { HearEscape(); });
-  }
-
+  // With those that opened inside it.
   void PutInFront(Window& window) {
     Remove(window);
     windows.push_back(window);
+    std::stable_partition(windows.begin(), windows.end(), [&](auto& other) {
+      const Object* at = &other->GetObject();
+      while (at && at != &window.GetObject()) at = at->Parent();
+      return !at;
+    });
     for (size_t i = 0; i < windows.size(); ++i)
       windows[i]->Get<Canvas>()->order = lowestOrder + int(i);
   }
   void Remove(const Window& window) {
     std::erase_if(windows, [&](auto& other) { return !other || other == &window; });
   }
-
- private:
   void HearEscape() {
+    const uint64_t frame = World::Current().frame;
+    if (std::exchange(heardIn, frame) == frame) return;  // one window a key
     if (!Input::Get().WentDown(Key::Escape) || Ui::Get().IsTyping()) return;
     const auto front = std::find_if(windows.rbegin(), windows.rend(),
                                     [](auto& window) { return window && window->closesOnEscape; });
     if (front != windows.rend()) (*front)->Close();
   }
 
+ private:
   std::vector<Ref<Window>> windows;
+  uint64_t heardIn = 0;
 };
 
 const PerWorld<Desk> desk;
@@ -68,6 +71,8 @@ void Window::OnEnable() {
   desk->PutInFront(*this);
   opened();
 }
+
+void Window::OnUpdate() { desk->HearEscape(); }
 
 void Window::OnDisable() {
   desk->Remove(*this);

@@ -23,5 +23,6 @@ class Window : public Component {
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnEnable() override;
+  void OnUpdate() override;
   void OnDisable() override;
 };

@@ -129,8 +129,10 @@ void LocalizationManager::ApplyToOpenUi() {
   std::unordered_map<uint32_t, Label> open;
   GetWorld().ForEach<Text>(
       [&](Text& text) {
-        if (text.GetText().empty() || IsByPlayer(text)) return;
         const uint32_t id = text.GetObject().id;
+        const auto known = labels.find(id);
+        const bool isShown = known != labels.end() && known->second.shown == text.GetText();
+        if (text.GetText().empty() || (!isShown && IsByPlayer(text))) return;
         Apply(text, open[id] = std::move(labels[id]));
       },
       true);

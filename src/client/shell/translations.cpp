@@ -11,7 +11,7 @@ namespace {
 void ReplaceAll(std::string& text, std::string_view what, std::string_view with, auto&& isAllowed) {
   for (size_t at = 0; (at = text.find(what, at)) != text.npos;) {
     if (isAllowed(at)) {
-      text.replace(at, what.size(), with);
+      text = Concat(text.substr(0, at), with, text.substr(at + what.size()));
       at += with.size();
     } else {
       ++at;

@@ -7,9 +7,10 @@
 
 // Every text of the game in one of its languages. The key of a text is its English wording; English
 // itself needs no file. A file Localization/<language>.txt has one "English text<TAB>translation"
-// a line; lines with "#" are comments, "\n" and "\t" stand for a line feed and a tab. What players
-// wrote (AsWritten) is left alone; the sentence around it has numbered places: "You have sunk
-// {0}!".
+// a line; lines with "#" are comments, "\n" and "\t" stand for a line feed and a tab.
+//
+// What players wrote (AsWritten) is left alone. The sentence around it has numbered places in the
+// files: "You have sunk {0}!".
 class Translations {
  public:
   static constexpr const char* languages[] = {"it", "de", "fr", "tr", "br", "pt", "pl", "es"};

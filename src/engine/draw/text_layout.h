@@ -34,7 +34,7 @@ struct TextStyle {
   float size = 24;
   float smallest = 0, largest = 0;  // with both set, the largest size that fits the box is taken
   bool bold = false, italic = false;
-  bool title = false;  // in the logo's lettering
+  bool title = false;  // in the lettering of the logo, which has no bold
   bool wrap = true;
   bool tags = true;  // <b>, <i>, <color=#RRGGBB>, <#RRGGBB>, <size=80%>, <link=id>
   TextAlign align = TextAlign::TopLeft;
