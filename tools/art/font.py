@@ -1,5 +1,5 @@
 """Makes the game's fonts: from DejaVu Sans, which lacks only the search sign, and from the logo's
-lettering, which lacks some Polish letters.
+lettering (in the public domain), which lacks some Polish letters.
 
 `python3 tools/art/font.py`
 """

@@ -21,8 +21,8 @@ class Desk {
  public:
   // With those that opened inside it.
   void PutInFront(Window& window) {
-    Remove(window);
-    windows.push_back(window);
+    std::erase_if(windows, [](auto& other) { return !other; });
+    if (!std::ranges::count(windows, &window)) windows.push_back(window);
     std::stable_partition(windows.begin(), windows.end(), [&](auto& other) {
       const Object* at = &other->GetObject();
       while (at && at != &window.GetObject()) at = at->Parent();
@@ -32,7 +32,7 @@ class Desk {
       windows[i]->Get<Canvas>()->order = lowestOrder + int(i);
   }
   void Remove(const Window& window) {
-    std::erase_if(windows, [&](auto& other) { return !other || other == &window; });
+    std::erase_if(windows, [&](auto& other) { return other == &window; });
   }
   void HearEscape() {
     const uint64_t frame = World::Current().frame;

@@ -191,6 +191,11 @@ TEST_F(KitTest, EscapeClosesTheWindowInFront) {
   EXPECT_FALSE(second->IsOpen());
 
   window->Open();
+  Object& popup = world.Instantiate(*world.Template("panel"), &window->GetObject());
+  popup.Add<Window>();
+  Click(window->GetObject().FindBelow("TabShips"));
+  EXPECT_GT(popup.Get<Canvas>()->order, window->Get<Canvas>()->order) << "what belongs to it";
+
   second->Open();
   NetClient::Current().disconnected("");
   EXPECT_FALSE(window->IsOpen() || second->IsOpen());
