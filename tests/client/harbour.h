@@ -32,17 +32,23 @@ class Harbour {
       WorldScope scope(server);
       server.LoadScenes({"world"});
       net.makeTransport = [this] { return network.MakeServer(); };
-      net.Handle<NonceRequestMessage>([this](Connection& from, NonceRequestMessage& message) {
-        Hear(from, "nonce for " + *message.username);
-        if (answersNonce) from.Send(NonceResponseMessage{"5a17"});
-      });
-      net.Handle<LoginMessage>([this](Connection& from, LoginMessage& message) {
-        Hear(from, "login of " + *message.username);
-        login = message;
-      });
-      net.Handle<RegisterMessage>([this](Connection& from, RegisterMessage& message) {
-        Hear(from, "register " + *message.username + " " + *message.email);
-      });
+      net.Handle<NonceRequestMessage>(
+          [this](Connection& from, NonceRequestMessage& message) {
+            Hear(from, "nonce for " + *message.username);
+            if (answersNonce) from.Send(NonceResponseMessage{"5a17"});
+          },
+          MessageAccess::Anyone);
+      net.Handle<LoginMessage>(
+          [this](Connection& from, LoginMessage& message) {
+            Hear(from, "login of " + *message.username);
+            login = message;
+          },
+          MessageAccess::Anyone);
+      net.Handle<RegisterMessage>(
+          [this](Connection& from, RegisterMessage& message) {
+            Hear(from, "register " + *message.username + " " + *message.email);
+          },
+          MessageAccess::Anyone);
       net.Handle<LogoutRequestMessage>(
           [this](Connection& from, LogoutRequestMessage&) { Hear(from, "logout"); });
       net.Handle<LogoutCancelMessage>(
