@@ -29,8 +29,9 @@ class Stopwatch {
   int64_t startedAt;
 };
 
-// For a line in the log that somebody outside may cause thousands of times a second:
+// Keeps a line that somebody outside may cause thousands of times from filling the log:
 //   if (complaint.IsDue()) LogWarning(...);
+// For threads without a world; on the main thread a Cooldown does it.
 class OncePerSecond {
  public:
   bool IsDue() {

@@ -3,7 +3,7 @@
 #include <memory>
 #include <string>
 
-#include "engine/clock.h"
+#include "engine/cooldown.h"
 #include "engine/signal.h"
 #include "net/guard.h"
 #include "net/message_handlers.h"
@@ -39,7 +39,7 @@ class NetClient {
 
   // client.Handle<LoginResponseMessage>([](LoginResponseMessage& message) { ... });
   // Replaces the type's handler; works while disconnected and outlives connections. Pass the
-  // component whose data it uses, and it ends with that.
+  // component whose data it uses, and it ends with that; no other may take its place meanwhile.
   template <class M, class F>
   void Handle(F action) {
     SetHandler<M>(nullptr, std::move(action));
@@ -94,7 +94,7 @@ class NetClient {
   bool isOwnArriving = false;
   MessageHandlers handlers;
   double nextTimeQuestion = 0;
-  OncePerSecond complaint;
+  Cooldown complaint;
   std::vector<std::pair<NetComponent*, Reader>> arrivingStates;
   Writer scratch;
 };

@@ -24,7 +24,7 @@ bool ConnectionFloodGuard::AdmitsRegistration(const std::string& address, double
 bool ConnectionFloodGuard::Admits(const std::string& address, double now, int Tracker::*visits) {
   if (address.empty() || (bypassFloodForWhitelistedIps && IsWhitelisted(address))) return true;
   if (!trackers.contains(address) && !MakeRoom(now)) {
-    if (complaint.IsDue())
+    if (complaint.TryBegin(1))
       LogWarning("IP tracker saturated (", maxTrackedIps, "); refusing new connection from ",
                  address);
     return false;
@@ -33,7 +33,7 @@ bool ConnectionFloodGuard::Admits(const std::string& address, double now, int Tr
   if (now - tracker.windowStart >= floodWindowSeconds) tracker = {now};
   const int count = ++(tracker.*visits);
   if (count <= maxConnectionsPerIpPerWindow) return true;
-  if (!complaint.IsDue()) return false;
+  if (!complaint.TryBegin(1)) return false;
 
   const bool isConnecting = visits == &Tracker::connections;
   if (isConnecting)

@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/clock.h"
+#include "engine/cooldown.h"
 
 class FieldVisitor;
 
@@ -36,5 +36,5 @@ class ConnectionFloodGuard {
   bool MakeRoom(double now);
 
   std::unordered_map<std::string, Tracker> trackers;
-  OncePerSecond complaint;
+  Cooldown complaint;
 };

@@ -93,11 +93,9 @@ void GameNetworkManager::ConfigureInterestManagement() {
 }
 
 void GameNetworkManager::OnLateUpdate() {
-  const double now = GetWorld().time;
-  if (!IsServerActive() || now < nextIpCleanup) return;
-  nextIpCleanup = now + ipCleanupIntervalSeconds;
+  if (!IsServerActive() || !ipCleanup.TryBegin(ipCleanupIntervalSeconds)) return;
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-  floodGuard.CleanUp(now);
+  floodGuard.CleanUp(GetWorld().time);
   ServerSpikeDiagnostics::RecordSample("Network.IpCleanup", sample,
                                        Concat("trackedIps=", floodGuard.TrackedCount()));
 }
@@ -117,7 +115,8 @@ std::string GameNetworkManager::GetConnectionIp(const Connection& connection) {
 }
 
 void GameNetworkManager::OnPlayerRequest(Connection& connection) {
-  if (playerRequest.IsDue()) Log("AddPlayer blocked - player must login first: ", connection.id);
+  if (playerRequest.TryBegin(1))
+    Log("AddPlayer blocked - player must login first: ", connection.id);
 }
 
 // Who else keeps something for each connection listens to NetServer::connectionClosed.

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/cooldown.h"
 #include "net/network_manager.h"
 #include "server/connection_flood_guard.h"
 
@@ -36,8 +37,7 @@ class GameNetworkManager final : public NetworkManager {
 
   ConnectionFloodGuard floodGuard;
   float ipCleanupIntervalSeconds = 60;
-  double nextIpCleanup = 0;
-  OncePerSecond playerRequest;
+  Cooldown ipCleanup, playerRequest;
   bool allowLoadBotsViaCommandLine = true;
   int loadBotConnectionsPerIpPerWindow = 200;
 

@@ -147,6 +147,11 @@ void ShipRouteMove::ForcePositionSync() {
   if (ServerOnly()) syncPos = GetObject().Position();
 }
 
+void ShipRouteMove::RepeatRoute(Connection* receiver) {
+  ForcePositionSync();
+  ServerSendCurrentRouteResyncTo(receiver);
+}
+
 void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
@@ -158,10 +163,7 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
 }
 
 void ShipRouteMove::OnResyncRequest(Connection& client) {
-  const double now = GetWorld().time;
-  if (now < nextResync) return;
-  nextResync = now + pauseBetweenResyncs;
-  ServerSendCurrentRouteResyncTo(&client);
+  if (resync.TryBegin(pauseBetweenResyncs)) ServerSendCurrentRouteResyncTo(&client);
 }
 
 void ShipRouteMove::OnObserverJoins(Connection& connection) {

@@ -141,7 +141,7 @@ TEST_F(ServerLoginTest, SystemsOfTheSceneAreNotCreatedAgain) {
   StopServer();
   LoadServer();
   server->Create("Bans").Add<BanSystem>();
-  WaitUntil([] { return ServerManager::Instance() && ServerManager::Instance()->IsReady(); });
+  WaitUntil([&] { return server->FindFirst<ServerManager>()->IsReady(); });
   EXPECT_EQ(server->FindAll<BanSystem>().size(), 1);
 }
 
@@ -237,6 +237,21 @@ TEST_F(ServerLoginTest, ServerStopsWhilePlayersLoad) {
     EXPECT_EQ(Stored<int>("hp", name), 777);
     EXPECT_EQ(Stored<std::string>("map_id", name), "2-1");
   }
+}
+
+TEST_F(ServerLoginTest, NoOrderCountsWhileThePlayerLoads) {
+  CreateAccount("bob");
+  TestPlayer& bob = Connect();
+  SendLogin(bob, "bob");
+  WaitUntil([&] { return bob.IsAt("Loading data..."); });
+  bob.Send(LogoutRequestMessage{});
+  bob.Send(RespawnRequestMessage{});
+  WaitUntil([&] { return bob.readyCount > 0; });
+  StepFor(0.5);
+  EXPECT_TRUE(bob.countdown.empty());
+  EXPECT_FALSE(bob.WasTold("You are not dead!"));
+  bob.Send(RespawnRequestMessage{});
+  WaitUntil([&] { return bob.WasTold("You are not dead!"); });
 }
 
 TEST_F(ServerLoginTest, FailedLoadingLeavesNothingBehind) {

@@ -111,7 +111,7 @@ class GameServerTest : public DatabaseTest {
 
   void StartServer() {
     LoadServer();
-    WaitUntil([] { return ServerManager::Instance() && ServerManager::Instance()->IsReady(); });
+    WaitUntil([&] { return server->FindFirst<ServerManager>()->IsReady(); });
   }
   void LoadServer() {
     server.emplace();
