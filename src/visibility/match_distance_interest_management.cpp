@@ -168,11 +168,12 @@ void MatchDistanceInterestManagement::Sweep() {
   }
   const double most = std::min(double(tracked.size()), 2 * wanted);
   Stopwatch watch;
-  for (int rebuilt = 0; rebuilt < most && !tracked.empty();) {
+  for (int visited = 1; visited <= most && !tracked.empty(); ++visited) {
     if (cursor >= tracked.size()) cursor = 0;
-    NetServer::Current().RebuildObservers(*tracked[cursor++]->identity);
-    ++rebuilt;
+    const Entry& entry = *tracked[cursor++];
+    if (entry.moved.IsRunning()) continue;  // the queue has just seen to it, or will
+    NetServer::Current().RebuildObservers(*entry.identity);
     const double spent = watch.Milliseconds();
-    if (spent > 2 * budget || (rebuilt >= wanted && spent > budget)) break;
+    if (spent > 2 * budget || (visited >= wanted && spent > budget)) break;
   }
 }
