@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <nlohmann/json.hpp>
+#include <set>
 #include <stdexcept>
 
 #include "engine/fields.h"
@@ -211,17 +212,52 @@ void ExpandComponents(Node& node) {
     for (auto& child : *children) ExpandComponents(child);
 }
 
+Node ReadTemplate(const std::string& name);
+
 void ExpandTemplates(Node& node) {
   ExpandComponents(node);
   if (auto name = node.find("template"); name != node.end()) {
-    Node base = ReadFile(TemplatePath(name->get<std::string>()));
+    Node base = ReadTemplate(*name);
     node.erase("template");
-    ExpandTemplates(base);
     LayOver(base, node);
     node = std::move(base);
   }
   if (auto children = node.find("children"); children != node.end())
     for (auto& child : *children) ExpandTemplates(child);
+}
+
+// The objects of the files in the folder that lies over a file, in the order of their names.
+Node ReadFolderOver(std::filesystem::path file) {
+  Node objects = Node::array();
+  const auto folder = file.replace_extension();
+  if (!std::filesystem::is_directory(folder)) return objects;
+  std::set<std::filesystem::path> paths;
+  for (auto& entry : std::filesystem::directory_iterator(folder))
+    if (entry.path().extension() == ".json") paths.insert(entry.path());
+  for (auto& path : paths) {
+    Node part = ReadFile(path);
+    if (!part.is_array()) part = Node::array({std::move(part)});
+    for (auto& object : part) {
+      ExpandTemplates(object);
+      objects.push_back(std::move(object));
+    }
+  }
+  return objects;
+}
+
+Node ReadTemplate(const std::string& name) {
+  const auto path = TemplatePath(name);
+  Node object = ReadFile(path);
+  ExpandTemplates(object);
+  for (auto& part : ReadFolderOver(path)) LayOver(object, part);
+  return object;
+}
+
+Node ReadScene(const std::filesystem::path& path) {
+  Node scene = ReadFile(path);
+  for (auto& object : scene.at("objects")) ExpandTemplates(object);
+  LayListOver(scene["objects"], ReadFolderOver(path), "name");
+  return scene;
 }
 
 struct Startup {
@@ -266,14 +302,11 @@ void World::LoadScenes(const std::vector<std::string>& names) {
   std::vector<Object*> made;
   for (auto& name : names) {
     const auto path = std::filesystem::path(AssetsFolder()) / "scenes" / (name + ".json");
-    const Node file = ReadFile(path);
     try {
+      const Node file = ReadScene(path);
       for (auto& layer : file.value("layers", Node::array()))
         if (LayerNamed(layer.get<std::string>()) < 0) layers.push_back(layer);
-      for (Node node : file.at("objects")) {
-        ExpandTemplates(node);
-        made.push_back(&reader.Build(node, nullptr, false));
-      }
+      for (auto& node : file.at("objects")) made.push_back(&reader.Build(node, nullptr, false));
     } catch (const std::exception& error) {
       throw std::runtime_error(path.string() + ": " + error.what());
     }
@@ -289,8 +322,7 @@ Object* World::Template(const std::string& name) {
   const auto path = TemplatePath(name);
   if (!std::filesystem::exists(path)) return templates[name] = nullptr;
   try {
-    Node node = ReadFile(path);
-    ExpandTemplates(node);
+    const Node node = ReadTemplate(name);
     SceneReader reader(*this);
     Object& object = reader.Build(node, nullptr, true);
     reader.ResolveReferences();

@@ -29,7 +29,11 @@ struct Lantern : Component {
   void OnCreate() override { seen = text + (next ? next->text : ""); }
   void Snuff() { light = 0; }
 };
+struct Bell : Component {};
+struct Crane : Component {};
 const Registered<Lantern> registered;
+const Registered<Bell> registeredBell;
+const Registered<Crane> registeredCrane;
 const OfferedOperation snuff("Lantern.Snuff", &Lantern::Snuff);
 
 struct SceneTest : testing::Test {
@@ -77,6 +81,32 @@ TEST_F(SceneTest, TemplatesAreLaidOverAndReferencesFound) {
   EXPECT_EQ(copy.Position(), Vec3(1, 2));
   EXPECT_EQ(copy.Get<Lantern>()->seen, "lamp");
   EXPECT_EQ(world.Template("no such lamp"), nullptr);
+}
+
+TEST_F(SceneTest, AFolderLiesOverItsFile) {
+  std::filesystem::create_directories(folder / "templates/ship");
+  std::filesystem::create_directories(folder / "scenes/quay");
+  Write("templates/ship.json", R"({"name": "Ship", "Lantern": {"light": 2}})");
+  Write("templates/ship/b.json", R"({"Crane": {}})");
+  Write("templates/ship/a.json", R"({"Lantern": {"text": "oil"}, "Bell": {}, "children": [
+      {"name": "Mast"}]})");
+  Write("scenes/quay.json", R"({"objects": [{"template": "ship"}, {"name": "Shed"}]})");
+  Write("scenes/quay/fleet.json", R"([{"name": "Ship", "position": [5, 6], "children": [
+      {"name": "Mast", "Lantern": {}}]}, {"template": "ship", "name": "Second"}])");
+  Write("scenes/quay/weather.json", R"({"name": "Rain"})");
+  world.LoadScenes({"quay"});
+  std::string names;
+  for (Object* root : world.Roots()) names += root->name + " ";
+  EXPECT_EQ(names, "Ship Shed Second Rain ");
+  for (Object* ship : {world.Roots()[0], world.Roots()[2], world.Template("ship")}) {
+    std::string order;
+    for (auto& component : ship->Components()) order += component->ClassName() + " ";
+    EXPECT_EQ(order, "Lantern Bell Crane ");
+    EXPECT_EQ(ship->Get<Lantern>()->light, 2);
+    EXPECT_EQ(ship->Get<Lantern>()->text, "oil");
+  }
+  EXPECT_EQ(world.Roots()[0]->Position(), Vec3(5, 6));
+  EXPECT_TRUE(world.Roots()[0]->Child("Mast")->Get<Lantern>());
 }
 
 TEST_F(SceneTest, FaultsNameTheirPlace) {
