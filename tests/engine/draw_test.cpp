@@ -212,6 +212,19 @@ TEST_F(DrawTest, ParticlesLiveTheirTime) {
   EXPECT_EQ(At(4, 3), kSea);
 }
 
+TEST_F(DrawTest, LargeBoxesAmongTextsFillTheScreen) {
+  auto screen = Screen::InMemory(1920, 1080);
+  Painter painter(*screen);
+  TextLayout text;
+  text.SetText("x");
+  painter.Begin();
+  text.Draw(painter, {}, {});
+  painter.Fill({0, 0, 1920, 1080}, {}, {1, 0, 0, 1});
+  painter.End();
+  for (int y : {0, 500, 1079})
+    for (int x : {0, 900, 1919}) EXPECT_EQ(screen->PixelAt(x, y), kRed) << x << ", " << y;
+}
+
 TEST_F(DrawTest, WorldTextIsDrawnWhereItIsMeasured) {
   auto& text = world.Create("name").Add<WorldText>();
   text.SetText("<#00FF00>HHH</color>");
