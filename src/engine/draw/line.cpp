@@ -7,9 +7,6 @@
 static const Registered<Line> line;
 static const Registered<Trail> trail;
 
-static constexpr float softEdge = 1;      // pixels
-static constexpr float longestMiter = 2;  // sharper corners are cut off
-
 Rect Line::LocalBox() const {
   if (points.size() < 2) return {};
   Vec2 low = points[0], high = low;
@@ -22,56 +19,50 @@ Rect Line::LocalBox() const {
 }
 
 void Line::Draw(Painter& painter, const Affine& toScreen) const {
-  float length = 0;
-  for (size_t i = 1; i < points.size(); ++i) length += Distance(points[i - 1], points[i]);
-  if (isClosed) length += Distance(points.back(), points.front());
-  if (length <= 0) return;
+  joints.clear();
+  auto add = [&](Vec2 point) {
+    const Vec2 at = toScreen(point);
+    if (joints.empty()) return joints.push_back({at, 0});
+    const float way = Distance(joints.back().at, at);
+    if (way > 0) joints.push_back({at, joints.back().passed + way});
+  };
+  for (Vec2 point : points) add(point);
+  if (isClosed && !points.empty()) add(points.front());
+  if (joints.size() < 2) return;
 
   corners.clear();
   triangles.clear();
-  const float scale = toScreen.y.Length();
-  const size_t count = points.size(), joints = isClosed ? count + 1 : count;
-  // The direction of the piece that ends at a point. Points that fall together have none.
-  auto arriving = [&](size_t joint) {
-    if (joint == 0 && !isClosed) return Vec2();
-    const Vec2 way =
-        toScreen(points[joint % count]) - toScreen(points[(joint + count - 1) % count]);
-    const float distance = way.Length();
-    return distance > 0 ? way / distance : Vec2();
+  const size_t last = joints.size() - 1;
+  auto direction = [&](size_t piece) {
+    const Vec2 way = joints[piece + 1].at - joints[piece].at;
+    return way / way.Length();
   };
-  float passed = 0;
-  for (size_t joint = 0; joint < joints; ++joint) {
-    const Vec2 point = points[joint % count];
-    if (joint > 0) passed += Distance(points[joint - 1], point);
-    const float along = passed / length;
-
-    const Vec2 before = arriving(joint);
-    const Vec2 after = joint + 1 < joints || isClosed ? arriving(joint + 1) : Vec2();
-    Vec2 way = before + after;
-    if (way == Vec2()) way = before;
-    if (way == Vec2()) continue;
-    way = way / way.Length();
-    const Vec2 one = before == Vec2() ? after : before;
-    const float miter = std::min(1 / std::max(way.x * one.x + way.y * one.y, 0.01f), longestMiter);
-    const Vec2 aside = Vec2{-way.y, way.x} * miter;
-
-    const float half = width(along) * scale / 2, inner = std::max(half - softEdge / 2, 0.f);
-    Color shade = color(along) * Tint();
-    shade.a *=
-        opacity(along) * std::min(2 * half / softEdge, 1.f);  // thinner than a pixel: fainter
-    const Pixel solid = shade, clear(solid.r, solid.g, solid.b, 0);
-    const Vec2 at = toScreen(point);
-    const float outer = inner + softEdge;
-    const int first = int(corners.size());
-    corners.insert(corners.end(), {{at + aside * outer, clear},
-                                   {at + aside * inner, solid},
-                                   {at - aside * inner, solid},
-                                   {at - aside * outer, clear}});
-    if (first == 0) continue;
-    for (int a = first - 4; a < first - 1; ++a)
-      triangles.insert(triangles.end(), {a, a + 1, a + 5, a, a + 5, a + 4});
+  for (size_t i = 0; i <= last; ++i) {
+    const Vec2 before = direction(i > 0 ? i - 1 : isClosed ? last - 1 : 0);
+    const Vec2 after = direction(i < last ? i : isClosed ? 0 : last - 1);
+    // Towards the outer side of a bend it is farther; very sharp corners are cut off.
+    const Vec2 sum = before + after;
+    const Vec2 aside = Vec2{-sum.y, sum.x} * (2 / std::max(sum.SquaredLength(), 1.f));
+    AddAcross(joints[i].at, aside, joints[i].passed / joints[last].passed, toScreen.y.Length());
   }
   painter.Triangles(nullptr, corners, triangles);
+}
+
+// Four corners across the line: beside its solid part it fades out within a pixel.
+void Line::AddAcross(Vec2 at, Vec2 aside, float along, float scale) const {
+  const float pixels = width(along) * scale;
+  const float inner = std::max(pixels - 1, 0.f) / 2, outer = inner + 1;
+  Color shade = color(along) * Tint();
+  shade.a *= opacity(along) * std::min(pixels, 1.f);
+  const Pixel solid = shade, clear(solid.r, solid.g, solid.b, 0);
+  const int first = int(corners.size());
+  corners.insert(corners.end(), {{at + aside * outer, clear},
+                                 {at + aside * inner, solid},
+                                 {at - aside * inner, solid},
+                                 {at - aside * outer, clear}});
+  if (first == 0) return;
+  for (int a = first - 4; a < first - 1; ++a)
+    triangles.insert(triangles.end(), {a, a + 1, a + 5, a, a + 5, a + 4});
 }
 
 void Trail::OnLateUpdate() {

@@ -20,7 +20,13 @@ class Line : public Visual {
   Affine ToWorld() const override { return inWorld ? Affine() : Visual::ToWorld(); }
   Rect LocalBox() const override;
   void Draw(Painter& painter, const Affine& toScreen) const override;
+  void AddAcross(Vec2 at, Vec2 aside, float along, float scale) const;
 
+  struct Joint {
+    Vec2 at;       // on the screen
+    float passed;  // pixels of the line before it
+  };
+  mutable std::vector<Joint> joints;
   mutable std::vector<Vertex> corners;
   mutable std::vector<int> triangles;
 };
