@@ -5,7 +5,7 @@
 #include "client/view/client_freeze_detector.h"
 #include "client/view/local_ship_click_input.h"
 #include "combat/entity_fade_effect.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/visual.h"
 #include "engine/fields.h"
 #include "engine/world.h"
 #include "net/net_client.h"
@@ -15,7 +15,8 @@
 #include "world/sail_control.h"
 
 static const Registered<ShipRouteMove> registered;
-static constexpr int ownShipOrder = 200;  // its pictures and texts lie above all others and the fog
+static constexpr int firstLabelOrder = 97, lastLabelOrder = 102;  // health bar, name, medals
+static constexpr int ownLabelsRaised = 200;                       // above all others and the fog
 
 void ShipRouteMove::Fields(FieldVisitor& field) {
   field("fieldsPerSecond", fieldsPerSecond);
@@ -218,7 +219,8 @@ void ShipRouteMove::OnLocalPlayerStart() {
   });
   After(0, [this] {
     for (auto* part : GetObject().GetAllBelow<Visual>(true))
-      if (!dynamic_cast<MeshRenderer*>(part)) part->SetOrder(part->Order() + ownShipOrder);
+      if (part->Order() >= firstLabelOrder && part->Order() <= lastLabelOrder)
+        part->SetOrder(part->Order() + ownLabelsRaised);
   });
 }
 

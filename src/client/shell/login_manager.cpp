@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "client/hud/action_bar.h"
+#include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_language_selector.h"
@@ -114,6 +115,7 @@ void LoginManager::ShowStatus(std::string_view text) {
 }
 
 void LoginManager::ShowLoginUI() {
+  GameKeybinds::Get().ApplyFrameRate();
   PingDisplayUI::SetVisibleWhenInGame(false);
   if (loadingScreen) loadingScreen->Hide();
   if (loginPanel) loginPanel->SetActive(true);
