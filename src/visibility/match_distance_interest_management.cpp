@@ -134,6 +134,12 @@ Cell MatchDistanceInterestManagement::MovedCell(const NetIdentity& identity) con
 }
 
 void MatchDistanceInterestManagement::NotifyIdentityMoved(NetIdentity& identity) {
+  ServerSpatialAoiGrid::UpdateCell(identity);
+  InterestManager& interest = NetServer::Current().Interest();
+  if (auto* own = dynamic_cast<MatchDistanceInterestManagement*>(&interest)) own->OnMoved(identity);
+}
+
+void MatchDistanceInterestManagement::OnMoved(NetIdentity& identity) {
   const auto found = entries.find(identity.NetId());
   if (found == entries.end()) return;
   Entry& entry = found->second;
@@ -142,7 +148,6 @@ void MatchDistanceInterestManagement::NotifyIdentityMoved(NetIdentity& identity)
   if (cell == entry.cell || now < entry.nextRebuild) return;
   entry.cell = cell;
   entry.nextRebuild = now + double(std::max(movedRebuildCooldown, 0.01f));
-  ServerSpatialAoiGrid::UpdateCell(identity);
   Queue(entry);
 }
 

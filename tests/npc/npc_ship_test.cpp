@@ -1,0 +1,123 @@
+#include "npc/npc_ship.h"
+
+#include "combat/player_health.h"
+#include "npc/npc_auto_wander.h"
+#include "world/map_zone_manager.h"
+#include "world/npc_route_move.h"
+#include "world/sea_test.h"
+
+namespace {
+
+struct NpcShipTest : testing::Test {
+  // One of Coalbrow's Pirates unless `change` makes it something else.
+  NpcShip& Spawn(Vec2 place, auto&& change, const char* hull = "NpcSloop") {
+    Object& object = sea.server.Instantiate(*sea.server.Template(hull), Vec3(place));
+    auto& ship = *object.Get<NpcShip>();
+    ship.npcName = "Coalbrow's Pirates";
+    ship.mapId = "1-1";
+    ship.hp = ship.maxHp = 3000;
+    ship.npcMinDamage = 15;
+    ship.npcMaxDamage = 25;
+    change(ship);
+    NetServer::Current().Spawn(object);
+    return ship;
+  }
+  NpcShip& Spawn(Vec2 place) {
+    return Spawn(place, [](NpcShip&) {});
+  }
+  static void StayThere(NpcShip& ship) {
+    ship.GetWorld().Destroy(ship.Get<NpcAutoWander_UseShipRouteMove>());
+  }
+  static Vec2 PlaceOf(const Component& thing) { return thing.GetObject().Position().XY(); }
+  NpcShip* SeenBy(World& client, const NpcShip& ship) {
+    WorldScope scope(client);
+    NetIdentity* identity = FindSpawned(ship.NetId());
+    return identity ? identity->Get<NpcShip>() : nullptr;
+  }
+  World& Join() {
+    World& client = sea.Join();
+    sea.ServerShip(client).SetPlayerInfo("Anne", int(sea.clients.size()));
+    return client;
+  }
+  Connection& ConnectionOf(World& client) { return *sea.ServerShip(client).Owner(); }
+  // Puts a player's ship somewhere.
+  void Place(World& client, Vec2 place) {
+    sea.ServerShip(client).ForceTeleportSnap(Vec3(place), 0);
+  }
+
+  Sea sea;
+};
+
+TEST_F(NpcShipTest, EverybodySeesItSailWhereItIs) {
+  sea.network.delay = 0.05;
+  World &first = Join(), &second = Join();
+  NpcShip& ship = Spawn({-5, 0.25f}, StayThere);
+  auto& mover = *ship.Get<NpcRouteMove>();
+  sea.StepFor(0.2);
+  const Grid& grid = *sea.server.FindFirst<Grid>();
+  const Vec2 target = grid.Center(grid.At(PlaceOf(ship)) + Cell{10, -10});
+  mover.ServerSetTarget(target);
+  const double start = sea.time;
+  std::vector<World*> clients{&first, &second};
+  double arrival = 0;
+  sea.StepFor(5, [&] {
+    if (clients.size() == 2 && sea.time > start + 1.5) clients.push_back(&Join());
+    for (World* client : clients)
+      EXPECT_LT(Distance(PlaceOf(*SeenBy(*client, ship)), PlaceOf(ship)), 0.5) << sea.time - start;
+    if (!arrival && PlaceOf(ship) == target) arrival = sea.time - start;
+  });
+  EXPECT_NEAR(arrival, 20 / 5.5, 0.03);
+  for (World* client : clients) EXPECT_EQ(PlaceOf(*SeenBy(*client, ship)), target);
+}
+
+TEST_F(NpcShipTest, FightsBackWhoHitIt) {
+  World &attacker = Join(), &bystander = Join();
+  sea.StepFor(3);
+  NpcShip& ship = Spawn({-6, -8});
+  EXPECT_TRUE(sea.Until([&] { return ship.Get<NpcRouteMove>()->IsMovingForVisual(); }));
+  Place(attacker, PlaceOf(ship) + Vec2{5, 0});
+  Place(bystander, PlaceOf(ship) + Vec2{3, 0});
+  auto& health = *sea.ServerShip(attacker).Get<PlayerHealth>();
+  const int unhurt = health.hp;
+
+  ship.TakeDamage(10, ConnectionOf(attacker), false, false);
+  const double hit = sea.time;
+  const Vec2 place = PlaceOf(ship);
+  std::vector<double> volleys;
+  double sailsOn = 0;
+  int before = unhurt;
+  sea.StepFor(12, [&] {
+    if (health.hp < before) {
+      volleys.push_back(sea.time - hit);
+      EXPECT_GE(before - health.hp, 15);
+      EXPECT_LE(before - health.hp, 25);
+      before = health.hp;
+    }
+    if (!sailsOn && PlaceOf(ship) != place) sailsOn = sea.time - hit;
+  });
+  ASSERT_EQ(volleys.size(), 4u);
+  for (size_t i = 1; i < 4; ++i) EXPECT_GE(volleys[i] - volleys[i - 1], 2);
+  EXPECT_GE(sailsOn, 9);
+  EXPECT_LE(sailsOn, 10.3);
+  const auto& other = *sea.ServerShip(bystander).Get<PlayerHealth>();
+  EXPECT_EQ(other.hp, other.maxHp);
+}
+
+TEST_F(NpcShipTest, ReturnsWholeToItsFirstPlace) {
+  World& player = Join();
+  NpcShip& ship = Spawn({-6, -8});
+  const Vec2 home = PlaceOf(ship);
+  sea.StepFor(5);
+  EXPECT_NE(PlaceOf(ship), home);
+  ship.TakeDamage(5000, ConnectionOf(player), false, false);
+  EXPECT_TRUE(ship.isDead);
+  const Vec2 wreck = PlaceOf(ship);
+  sea.StepFor(29.8);
+  EXPECT_EQ(PlaceOf(ship), wreck);
+  sea.StepFor(0.4);
+  EXPECT_EQ(PlaceOf(ship), home);
+  EXPECT_EQ(ship.hp, 3000);
+  EXPECT_EQ(PlaceOf(*SeenBy(player, ship)), home);
+}
+
+}  // namespace
