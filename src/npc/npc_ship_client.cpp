@@ -25,6 +25,13 @@ static constexpr Color red{1, 0, 0, 1};
 static std::vector<SpriteRenderer*> BodyOf(const Object& ship) {
   return ship.Child("Ship")->GetAllBelow<SpriteRenderer>(true);
 }
+static void SetOpacity(const Object& ship, float opacity) {
+  for (auto* part : BodyOf(ship)) {
+    Color tint = part->Tint();
+    tint.a = opacity;
+    part->SetTint(tint);
+  }
+}
 
 void NpcShip::OnClientStart() {
   if (GetWorld().headless) return;
@@ -60,11 +67,7 @@ Routine NpcShip::Sink() {
   co_await Seconds{timeOfFlight};
   Show(Look::Sinking);
   for (float age = 0; age < sinkingTime; age += float(GetWorld().deltaTime)) {
-    for (auto* part : BodyOf(GetObject())) {
-      Color tint = part->Tint();
-      tint.a = 1 - age / sinkingTime;
-      part->SetTint(tint);
-    }
+    SetOpacity(GetObject(), 1 - age / sinkingTime);
     co_await NextFrame{};
   }
   Show(Look::Gone);
@@ -73,6 +76,7 @@ Routine NpcShip::Sink() {
 void NpcShip::ShowRespawn() {
   if (GetWorld().headless) return;
   sinking.Stop();
+  SetOpacity(GetObject(), 1);
   Show(Look::Afloat);
   Get<EntityFadeEffect>()->StartFadeIn();
 }

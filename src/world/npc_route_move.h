@@ -31,7 +31,6 @@ class NpcRouteMove : public NetComponent {
   void ServerStopImmediate();
   void ServerReturnHome();  // to where it appeared
   void ServerTickMovement(float seconds);
-  void ServerSendCurrentRouteResync() { RpcSetRoute(Course()); }
   // The sea in which it sails; if nobody sets one, that of its map.
   void SetSeaBounds(BoxCollider* newBounds);
   BoxCollider* GetSeaBounds() const { return sea.Box(); }

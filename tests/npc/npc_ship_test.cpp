@@ -1,6 +1,7 @@
 #include "npc/npc_ship.h"
 
 #include "combat/player_health.h"
+#include "engine/draw/sprite_renderer.h"
 #include "npc/npc_auto_wander.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
@@ -34,8 +35,8 @@ struct NpcShipTest : testing::Test {
     NetIdentity* identity = FindSpawned(ship.NetId());
     return identity ? identity->Get<NpcShip>() : nullptr;
   }
-  World& Join() {
-    World& client = sea.Join();
+  World& Join(WorldSetup setup = {}) {
+    World& client = sea.Join(setup);
     sea.ServerShip(client).SetPlayerInfo("Anne", int(sea.clients.size()));
     return client;
   }
@@ -68,6 +69,41 @@ TEST_F(NpcShipTest, EverybodySeesItSailWhereItIs) {
   });
   EXPECT_NEAR(arrival, 20 / 5.5, 0.03);
   for (World* client : clients) EXPECT_EQ(PlaceOf(*SeenBy(*client, ship)), target);
+}
+
+TEST_F(NpcShipTest, SinksBeforeEverybodysEyes) {
+  World& client = Join({.headless = false});
+  NpcShip& ship = Spawn({-3, 2}, StayThere);
+  sea.StepFor(3);
+  const NpcShip* seen = SeenBy(client, ship);
+  const auto opacity = [&] {
+    const auto& body = *seen->GetObject().GetBelow<SpriteRenderer>(true);
+    return body.IsEnabled() ? body.Tint().a : 0;
+  };
+  const auto isClickable = [&] { return seen->Get<Collider>()->IsEnabled(); };
+  EXPECT_EQ(opacity(), 1);
+  EXPECT_TRUE(isClickable());
+
+  ship.TakeDamage(5000, ConnectionOf(client), false, false);
+  sea.StepFor(0.55);
+  EXPECT_EQ(opacity(), 1) << "the balls are still in the air";
+  EXPECT_FALSE(isClickable());
+  sea.StepFor(0.8);
+  EXPECT_NEAR(opacity(), 0.5, 0.05);
+  sea.StepFor(0.8);
+  EXPECT_EQ(opacity(), 0);
+
+  World& late = Join({.headless = false});
+  sea.StepFor(1);
+  seen = SeenBy(late, ship);
+  EXPECT_EQ(opacity(), 0);
+  EXPECT_FALSE(isClickable());
+  sea.StepFor(30);
+  for (World* world : {&client, &late}) {
+    seen = SeenBy(*world, ship);
+    EXPECT_EQ(opacity(), 1);
+    EXPECT_TRUE(isClickable());
+  }
 }
 
 TEST_F(NpcShipTest, FightsBackWhoHitIt) {
