@@ -1,3 +1,4 @@
+#include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
 #include "player/player_currency.h"
 #include "server/login_test.h"
@@ -107,22 +108,24 @@ TEST_F(NpcShipServer, SailsWhileAShipIsThere) {
 
 TEST_F(NpcShipServer, IsWhereItBelongsAfterAFreeze) {
   TestPlayer& anne = LogIn("anne");
-  NpcShip& ship = Spawn(PlaceOf(*ServerShip("anne")) + Vec2{3, 2});
+  const Vec2 here = PlaceOf(*ServerShip("anne"));
+  NpcShip& ship = Spawn(here + Vec2{5, 0});
+  server->Destroy(ship.Get<NpcAutoWander_UseShipRouteMove>());
   const auto error = [&] {
     WorldScope client(anne.world);
-    const NetIdentity* seen = FindSpawned(ship.NetId());
-    return seen ? Distance(PlaceOf(*seen), PlaceOf(ship)) : 100;
+    return Distance(PlaceOf(*FindSpawned(ship.NetId())), PlaceOf(ship));
   };
-  for (int round = 0; round < 5; ++round) {
-    StepFor(2);
+  for (const float side : {-1, 1, -1, 1}) {
+    ship.Get<NpcRouteMove>()->ServerSetTarget(here + Vec2{6 * side, 1});
+    StepFor(1);
     EXPECT_LT(error(), 0.1);
     for (int i = 0; i < 120; ++i) {
       time += 1 / 60.0;
       server->Step(1 / 60.0);
+      if (i == 60) ship.Get<NpcRouteMove>()->ServerSetTarget(here + Vec2{0, 4 * side});
     }
     anne.world.Step(2);
     StepFor(1);
     EXPECT_LT(error(), 0.1);
-    ServerShip("anne")->ForceTeleportSnap(ship.GetObject().Position(), 0);
   }
 }
