@@ -24,7 +24,7 @@
 //
 // World::LoadScenes creates the objects of scenes/<name>.json for each name, all before any start
 // step. An earlier scene ends first, except for objects that survive scene changes. What is wrong
-// with a file is a std::runtime_error with one clear line.
+// with a file is a std::runtime_error with one clear line; a field that nobody reads is a warning.
 
 // A function that runs once per world when its scene is loaded, in every role, in a .cpp file:
 //   static const StartupFunction chat(StartupFunction::AfterScene, 10, &ChatUI::EnsureExists);

@@ -29,7 +29,9 @@ class TranslationsTest : public testing::Test {
           "You have sunk\tVersenkt:\n"
           "{0} has sunk {1}!\t{1} wurde von {0} versenkt!\n"
           "for\tfür\n"
-          "Pirates\tPiraten\n");
+          "Pirates\tPiraten\n"
+          "Boarding\tEntern\n"
+          "Boarding protection\tEnterschutz\n");
     Write("it", "Shop\tNegozio\ngold\tGold\n");
   }
   ~TranslationsTest() override {
@@ -52,6 +54,7 @@ TEST_F(TranslationsTest, FollowsTheLanguageFiles) {
       {"de", "Shop", "Laden"},
       {"de", " Two\nwords ", "zwei\nZeilen"},
       {"de", "You have sunk  Fortuna for  5 gold", "Versenkt:  Fortuna für  5 gold"},
+      {"de", "+8 Boarding protection", "+8 Enterschutz"},
       {"de", "Unknown   text", "Unknown   text"},
       {"de", "Negozio", "Laden"},  // what stands there in another language
       {"it", "Laden", "Negozio"},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <functional>
 
 #include "engine/log.h"
 #include "engine/resources.h"
@@ -129,6 +130,9 @@ void Translations::Load(const std::string& language) {
   for (const char* fragment : Fragments())
     if (auto found = translations.find(SingleSpaced(fragment)); found != translations.end())
       fragments.emplace_back(fragment, found->second);
+  // "Boarding protection" before "Boarding", or half of it would stay English.
+  std::ranges::stable_sort(fragments, std::greater(),
+                           [](const auto& fragment) { return fragment.first.size(); });
 }
 
 std::string Translations::Find(std::string_view text) const {
