@@ -9,7 +9,6 @@
 #include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
 #include "persistence/player_snapshot.h"
-#include "server/server_login_system.h"
 #include "world/map_player_tracker.h"
 #include "world/npc_route_move.h"
 #include "world/range_helper.h"
@@ -87,12 +86,7 @@ NetIdentity* NpcFight::ChooseTarget() const {
              RangeHelper::IsInEllipseRange(here, other.GetObject().Position(), lookout))
       strangers.Add(other, ship.GetWorld().random);
   };
-  for (NetIdentity* other : MapPlayerTracker::TryGetPlayersSnapshotInMap(ship.mapId)) look(*other);
-  if (ServerLoginSystem::HasOfflineShipsInMap(ship.mapId.Get())) {
-    static const PerWorld<std::vector<Object*>> offline;
-    ServerLoginSystem::GetOfflineShipsSnapshot(*offline);
-    for (const Object* other : *offline) look(*other->Get<NetIdentity>());
-  }
+  for (NetIdentity* other : MapPlayerTracker::GetShipsInMap(ship.mapId)) look(*other);
   return enemies.ship ? enemies.ship : strangers.ship;
 }
 

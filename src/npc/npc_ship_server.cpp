@@ -12,7 +12,6 @@
 #include "player/player_elite.h"
 #include "quests/quest_manager.h"
 #include "server/server_entity_tick_manager.h"
-#include "server/server_login_system.h"
 #include "visibility/observer_rebuild_queue.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
@@ -64,8 +63,7 @@ void NpcShip::OnServerStop() {
 }
 
 bool NpcShip::IsMapAwake() const {
-  return mapId->empty() || MapPlayerTracker::HasPlayersInMap(mapId) ||
-         ServerLoginSystem::HasOfflineShipsInMap(mapId.Get());
+  return mapId->empty() || !MapPlayerTracker::GetShipsInMap(mapId).empty();
 }
 
 void NpcShip::ServerTickNpc(float) {

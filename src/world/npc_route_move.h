@@ -4,6 +4,7 @@
 #include "net/record.h"
 #include "net/synced.h"
 #include "protocol/ship_route_update_message.h"
+#include "visibility/route_teller.h"
 #include "world/sailing_route.h"
 #include "world/sea_area.h"
 
@@ -20,7 +21,7 @@ struct NpcCourse {
 
 // How a computer ship sails. The server plans a way and sails it. Clients hear of each new course
 // and sail the same one by themselves, so that a ship under way costs next to nothing to watch.
-class NpcRouteMove : public NetComponent {
+class NpcRouteMove : public NetComponent, public RouteTeller {
  public:
   Synced<float> fieldsPerSecond{this, 5.5f};  // cells a second
   Synced<float> speedMultiplier{this, 1};
@@ -38,6 +39,9 @@ class NpcRouteMove : public NetComponent {
   // On a client.
   void ClientStopImmediate();    // until the server's next word
   void MarkHardResyncPending();  // after a freeze: the ship is at once where it belongs
+
+  bool IsUnderWay() const override { return route.IsUnderWay(); }
+  void RepeatRoute(Connection* receiver) override;
 
   // What sprites, wakes and muzzles go by, on both sides.
   bool IsMovingForVisual() const { return route.IsUnderWay(); }
