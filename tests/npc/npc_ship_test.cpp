@@ -139,6 +139,46 @@ TEST_F(NpcShipTest, FightsBackWhoHitIt) {
   EXPECT_EQ(other.hp, other.maxHp);
 }
 
+TEST_F(NpcShipTest, AggressorsFireAtWhoComesNear) {
+  World& player = Join();
+  NpcShip& ship = Spawn({-5, -8}, [](NpcShip& one) {
+    StayThere(one);
+    one.autoAggroOnProximity = true;
+  });
+  const auto& health = *sea.ServerShip(player).Get<PlayerHealth>();
+  const auto isHitWithin = [&](double seconds) {
+    const int before = health.hp;
+    sea.StepFor(seconds);
+    return health.hp < before;
+  };
+  const Vec2 here = PlaceOf(ship);
+  for (const auto& [place, isInRange] : {std::pair{Vec2{6.5f, 0}, false},
+                                         {{5.9f, 0}, true},
+                                         {{0, 4.5f}, false},
+                                         {{0, 4.1f}, true},
+                                         {{9, 0}, false}}) {
+    Place(player, here + place);
+    EXPECT_EQ(isHitWithin(0.6), isInRange) << place.x << ", " << place.y;
+    EXPECT_EQ(isHitWithin(4), isInRange);
+  }
+}
+
+TEST_F(NpcShipTest, SunkTowersWaitForTheirIsland) {
+  World& player = Join();
+  NpcShip& tower = Spawn(
+      {-5, -8}, [](NpcShip&) {}, "GuildTower");
+  const Vec2 place = PlaceOf(tower);
+  tower.TakeDamage(5'000, ConnectionOf(player), false, false);
+  EXPECT_TRUE(tower.isDead);
+  sea.StepFor(100);
+  EXPECT_TRUE(tower.isDead);
+  tower.ServerRespawnGuildTower();
+  EXPECT_FALSE(tower.isDead);
+  EXPECT_EQ(tower.hp, tower.maxHp);
+  sea.StepFor(1);
+  EXPECT_EQ(PlaceOf(*SeenBy(player, tower)), place);
+}
+
 TEST_F(NpcShipTest, ReturnsWholeToItsFirstPlace) {
   World& player = Join();
   NpcShip& ship = Spawn({-6, -8});
