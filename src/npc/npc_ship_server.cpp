@@ -12,7 +12,6 @@
 #include "player/player_elite.h"
 #include "quests/quest_manager.h"
 #include "server/server_entity_tick_manager.h"
-#include "visibility/observer_rebuild_queue.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
@@ -156,7 +155,6 @@ void NpcShip::Respawn() {
   hp = +maxHp;
   fight.End();
   Get<NpcRouteMove>()->ServerReturnHome();
-  ObserverRebuildQueue::Enqueue(*Identity());
   if (auto* wanderer = Get<NpcAutoWander_UseShipRouteMove>()) wanderer->Rest();
   RpcRespawnAt();
 }

@@ -71,6 +71,27 @@ TEST_F(NpcShipTest, EverybodySeesItSailWhereItIs) {
   for (World* client : clients) EXPECT_EQ(PlaceOf(*SeenBy(*client, ship)), target);
 }
 
+TEST_F(NpcShipTest, TurnsAndStopsSmoothly) {
+  sea.network.delay = 0.05;
+  World& client = Join();
+  NpcShip& ship = Spawn({3, 2}, StayThere);
+  sea.StepFor(1);
+  const NpcShip& seen = *SeenBy(client, ship);
+  Random& random = sea.server.random;
+  Vec2 before = PlaceOf(seen);
+  for (int i = 0; i < 100; ++i) {
+    if (i % 3 == 2)
+      ship.TakeDamage(1, ConnectionOf(client), false, false);
+    else
+      ship.Get<NpcRouteMove>()->ServerSetTarget({random.Float(-6, 6), random.Float(-5, 5)});
+    sea.StepFor(random.Float(0.3f, 3), [&] {
+      const Vec2 place = PlaceOf(seen);
+      EXPECT_LT(Distance(std::exchange(before, place), place), 0.12) << sea.time;
+      EXPECT_LT(Distance(place, PlaceOf(ship)), 0.5) << sea.time;
+    });
+  }
+}
+
 TEST_F(NpcShipTest, SinksBeforeEverybodysEyes) {
   World& client = Join({.headless = false});
   NpcShip& ship = Spawn({-3, 2}, StayThere);
