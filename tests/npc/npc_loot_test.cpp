@@ -59,6 +59,32 @@ TEST_F(NpcShipServer, EverybodyIsPaidByHisPartOfTheDamage) {
   }
 }
 
+TEST_F(NpcShipServer, TheBossLeavesADesignToWhoSinksIt) {
+  LogIn("anne");
+  LogIn("ben");
+  const Loot before[] = {StoredOf("anne"), StoredOf("ben")};
+  NpcShip& boss = Spawn({-5, 2});
+  boss.isTropicalBoss = boss.isAdmiralBoss = true;
+  boss.hp = boss.maxHp = 1'500'000;
+  boss.goldReward = 0;
+  boss.pearlsReward = 5000;
+  boss.expReward = 50000;
+  Hit(boss, "anne", 900'000);
+  Hit(boss, "ben", 600'000);
+  ExpectGain("anne", before[0], {1, 3000, 30000});
+  ExpectGain("ben", before[1], {1, 2000, 20000});
+  const auto owners = [&] {
+    return DatabaseConnection(connectionString)
+        .Select("SELECT username FROM player_elites JOIN accounts ON accounts.id=player_id "
+                "WHERE elite_level=66");
+  };
+  WaitUntil([&] { return owners().size() == 1; });
+  EXPECT_EQ(owners()[0].Get<std::string>("username"), "ben");
+  const Ref<NpcShip> wreck = boss;
+  StepFor(5.1);
+  EXPECT_FALSE(wreck);
+}
+
 TEST_F(NpcShipServer, WhoHasLeftIsPaidToo) {
   TestPlayer& gone = LogIn("eve");
   NpcShip& ship = Spawn({-5, 2});
