@@ -134,13 +134,18 @@ Cell MatchDistanceInterestManagement::MovedCell(const NetIdentity& identity) con
 }
 
 void MatchDistanceInterestManagement::NotifyIdentityMoved(NetIdentity& identity) {
+  ServerSpatialAoiGrid::UpdateCell(identity);
+  InterestManager& interest = NetServer::Current().Interest();
+  if (auto* own = dynamic_cast<MatchDistanceInterestManagement*>(&interest)) own->OnMoved(identity);
+}
+
+void MatchDistanceInterestManagement::OnMoved(NetIdentity& identity) {
   const auto found = entries.find(identity.NetId());
   if (found == entries.end()) return;
   Entry& entry = found->second;
   const Cell cell = MovedCell(identity);
   if (cell == entry.cell || !entry.moved.TryBegin(std::max(movedRebuildCooldown, 0.01f))) return;
   entry.cell = cell;
-  ServerSpatialAoiGrid::UpdateCell(identity);
   ObserverRebuildQueue::Enqueue(identity);
 }
 
