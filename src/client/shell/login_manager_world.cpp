@@ -76,7 +76,8 @@ void LoginManager::EnterWorld() {
   const std::string name = mover ? mover->playerName : "";
   RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
-    lines->ShowLine(name.empty() ? "Welcome aboard!" : Concat("Welcome aboard, ", name, "!"));
+    lines->ShowLine(name.empty() ? "Welcome aboard!"
+                                 : Concat("Welcome aboard, ", AsWritten(name), "!"));
 }
 
 void LoginManager::OpenHud() {

@@ -16,7 +16,6 @@ class WorldMapToggleUI : public Component, public ClickReceiver {
   void OnPointerClick(const PointerEvent&) override { ToggleWorldMap(); }
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
-  void OnUpdate() override;
 
  private:
   Ref<Object> worldMapCanvas;
