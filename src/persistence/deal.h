@@ -34,7 +34,8 @@
 // - Players may be online, offline at sea, loading or gone. Those named need not gain or pay; what
 //   happens to them keeps its place among their saves, and their deals come one after the other.
 // - What a player pays leaves the purse at once, so that nobody spends it twice, and comes back
-//   with a refusal. Who can't pay is refused: "Not enough gold/pearls!"
+//   with a refusal. Who can't pay is refused: "Not enough gold/pearls!" If it turns out to cost
+//   less, Give returns the rest.
 // - The middle part runs on another thread, perhaps more than once, in a transaction of which only
 //   the last run counts. It holds copies, never objects. Each statement sees what others have
 //   committed by then; what must not change before the end is read with FOR UPDATE.

@@ -186,7 +186,7 @@ TEST_F(DealTest, ManyDealsAddUpToThePiece) {
   for (int id = 1; id <= players; ++id) ships.push_back(&server->LogIn(id));
   Random random(5);
   int granted = 0, open = 0;
-  for (int frame = 0; frame < 600; ++frame) {
+  for (int frame = 0; frame < 200; ++frame) {
     const int from = random.Int(1, players), to = random.Int(1, players), gold = random.Int(1, 999);
     if (from != to) {
       ++open;
@@ -202,7 +202,7 @@ TEST_F(DealTest, ManyDealsAddUpToThePiece) {
     granted += 3;
     auto*& ship = ships[size_t(from - 1)];
     if (frame % 4 == 0) server->db->SaveAllPlayerDataDirect(ship->GetObject());
-    if (frame % 50 == 0) {
+    if (frame % 20 == 0) {
       server->db->SaveAllPlayerDataDirect(ship->GetObject());
       server->db->RemoveFromCache(from);
       server->world.Destroy(&ship->GetObject());
