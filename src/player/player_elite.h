@@ -35,6 +35,7 @@ class PlayerElite final : public NetComponent, public SavedPart {
 
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
+  void TakeOver(const PlayerState& player, const Goods& goods) override;
 
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;
