@@ -17,6 +17,8 @@
 static const Registered<ShipRouteMove> registered;
 static constexpr int firstLabelOrder = 97, lastLabelOrder = 102;  // health bar, name, medals
 static constexpr int ownLabelsRaised = 200;                       // above all others and the fog
+// Clients wait twice as long between two requests. Those that arrive together have one answer.
+static constexpr double pauseBetweenResyncs = 0.1;
 
 void ShipRouteMove::Fields(FieldVisitor& field) {
   field("fieldsPerSecond", fieldsPerSecond);
@@ -155,8 +157,14 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
     voyage.SendRoute(PackedRoute::maxCells, target);
+  else if (target)
+    RpcStopMove.To(*target, GetObject().Position(), "resync-idle");
   else
     RpcStopMove(GetObject().Position(), "resync-idle");
+}
+
+void ShipRouteMove::OnResyncRequest(Connection& client) {
+  if (resync.TryBegin(pauseBetweenResyncs)) ServerSendCurrentRouteResyncTo(&client);
 }
 
 void ShipRouteMove::OnObserverJoins(Connection& connection) {
