@@ -27,7 +27,8 @@ class ShipRouteMove final : public ShipIdentity {
   Synced<Vec3> syncPos{this};  // refreshed about once a second while the ship sails
   Synced<bool> netMoving{this};
   Synced<Vec2> netMoveDir{this, {}, &ShipRouteMove::OnNetMoveDirChanged};  // length 1, or none
-  Synced<uint32_t> teleportEpoch{this};  // commands from before the last teleport don't count
+  // Commands from before the last teleport don't count.
+  Synced<uint32_t> teleportEpoch{this, 0, &ShipRouteMove::OnTeleportSeen};
 
   // On the server.
   void ServerSetTarget(Vec2 worldTarget);
@@ -104,6 +105,7 @@ class ShipRouteMove final : public ShipIdentity {
   void SetHeading(Vec2 heading);
 
   void OnNetMoveDirChanged(const Vec2& before, const Vec2& now);
+  void OnTeleportSeen(const uint32_t& before, const uint32_t& now);
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
   void OnResyncRequest() { ServerSendCurrentRouteResync(); }
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }

@@ -30,3 +30,4 @@ void ScreenText::Hide() {
 void ScreenText::Remove() {
   if (label) label->GetWorld().Destroy(&label->GetObject());
 }
+RectTransform* ScreenText::Place() const { return label ? label->Get<RectTransform>() : nullptr; }

@@ -2,6 +2,7 @@
 #include "engine/ref.h"
 #include "engine/vector.h"
 
+class RectTransform;
 class Text;
 
 // A bold, centred text over the game that lets clicks through. It is made on the scene's first
@@ -14,6 +15,7 @@ class ScreenText {
   void Show(std::string_view text, Color color = {});
   void Hide();
   void Remove();
+  RectTransform* Place() const;  // none before it has been shown
 
  private:
   const char* name;

@@ -76,7 +76,8 @@ void LoginManager::EnterWorld() {
   const std::string name = mover ? mover->playerName : "";
   RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
-    lines->ShowLine(name.empty() ? "Welcome aboard!" : Concat("Welcome aboard, ", name, "!"));
+    lines->ShowLine(name.empty() ? "Welcome aboard!"
+                                 : Concat("Welcome aboard, ", AsWritten(name), "!"));
 }
 
 void LoginManager::OpenHud() {
@@ -121,8 +122,7 @@ void LoginManager::LeaveWorld() {
   hiddenParts.clear();
   entering.Stop();
   ResetLogoutUI();
-  HideJumpActionBar();
-  HideTeleportActionBar();
+  ActionBar::HideAll();
   if (logoutButton) logoutButton->GetObject().SetActive(false);
   if (loadingScreen) loadingScreen->Hide();
   PlayerDeathUIManager::ResetDeathState();
@@ -158,12 +158,9 @@ static void SetTeleportGrace(float seconds) {
 
 void LoginManager::OnLogoutCountdown(int seconds) {
   if (seconds == -1) return ResetLogoutUI();
-  if (!std::exchange(isLogoutCountdownActive, true)) {
-    HideJumpActionBar();
-    HideTeleportActionBar();
-    SetTeleportGrace(15);
-  }
-  if (logoutBar) logoutBar->Show("CANCEL LOGOUT", Concat(seconds), [this] { CancelLogout(); });
+  if (!std::exchange(isLogoutCountdownActive, true)) SetTeleportGrace(15);
+  if (auto* bar = ActionBar::For(ActionBar::Logout))
+    bar->Show("CANCEL LOGOUT", Concat(seconds), [this] { CancelLogout(); });
 }
 
 void LoginManager::CancelLogout() {
@@ -175,28 +172,7 @@ void LoginManager::CancelLogout() {
 void LoginManager::ResetLogoutUI() {
   if (!std::exchange(isLogoutCountdownActive, false)) return;
   SetTeleportGrace(0);
-  if (logoutBar) logoutBar->Hide();
-}
-
-void LoginManager::ShowJumpActionBar(std::string_view buttonLabel, std::string_view timerText,
-                                     std::function<void()> onButtonClick) {
-  const bool isFree = !isLogoutCountdownActive && !(teleportBar && teleportBar->IsShown());
-  if (jumpBar && isFree) jumpBar->Show(buttonLabel, timerText, std::move(onButtonClick));
-}
-
-void LoginManager::HideJumpActionBar() {
-  if (jumpBar) jumpBar->Hide();
-}
-
-void LoginManager::ShowTeleportActionBar(std::string_view buttonLabel, std::string_view timerText,
-                                         std::function<void()> onButtonClick) {
-  if (!teleportBar || isLogoutCountdownActive) return;
-  HideJumpActionBar();
-  teleportBar->Show(buttonLabel, timerText, std::move(onButtonClick));
-}
-
-void LoginManager::HideTeleportActionBar() {
-  if (teleportBar) teleportBar->Hide();
+  if (auto* bar = ActionBar::For(ActionBar::Logout)) bar->Hide();
 }
 
 void LoginManager::LogInAgain() {

@@ -76,7 +76,8 @@ void PlayerDeathUIManager::OnPlayerDeath(const PlayerDeathMessage& message) {
                                                          : std::nullopt);
   hasServerMessage = true;
   Show();
-  if (!attacker.empty()) LookbookUI::LogLoot(Concat("You have been sunk by ", attacker, "!"));
+  if (!attacker.empty())
+    LookbookUI::LogLoot(Concat("You have been sunk by ", AsWritten(attacker), "!"));
 }
 
 void PlayerDeathUIManager::ForceDeathState() {
@@ -103,7 +104,7 @@ void PlayerDeathUIManager::SetDeathMessage(std::string_view attacker,
           Concat(" ", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100), "% HP");
     tale += '.';
   }
-  deathMessageText->SetText(Concat("<color=#FFFFFF>", tale, "</color>\n\n<b><color=#FFFF00>",
+  deathMessageText->SetText(Concat("<color=#FFFFFF>", tale, "</color>\n\n<b><color=#E8B95A>",
                                    T("You are in the Nimbus! Choose your fate:"), "</color></b>"));
 }
 
