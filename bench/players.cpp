@@ -90,8 +90,8 @@ void RunServer(Shared& shared, int clients, double seconds) {
   WorldScope scope(world);
   world.LoadScenes({"world", "server"});
   FramePacer pacer;
-  while (!ServerManager::Instance() || !ServerManager::Instance()->IsReady())
-    world.Step(pacer.WaitForFrame(60));
+  const auto& manager = *world.FindFirst<ServerManager>();
+  while (!manager.IsReady()) world.Step(pacer.WaitForFrame(60));
   for (int i = 0; i < 120; ++i) world.Step(pacer.WaitForFrame(60));
   shared.heapBefore = HeapInUse();
   shared.leastFps = 60;
@@ -104,8 +104,7 @@ void RunServer(Shared& shared, int clients, double seconds) {
     Stopwatch watch;
     world.Step(passed);
     if (!shared.isMeasuring) {
-      shared.mostLogins =
-          std::max(shared.mostLogins, int(ServerManager::Instance()->LoginsUnderWay()));
+      shared.mostLogins = std::max(shared.mostLogins, int(manager.LoginsUnderWay()));
       shared.leastFps = std::min(shared.leastFps, double(ServerPerformance::SmoothedServerFps()));
       departures.Watch(world);
       continue;

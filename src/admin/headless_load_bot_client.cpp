@@ -135,9 +135,7 @@ PlayerHealth* HeadlessLoadBotClient::GetAttackTarget(const NetIdentity& ship) {
     return (other.GetObject().Position() - from).Length();
   };
   if (target && !target->isDead && distanceTo(*target) <= settings.attackRange) return target.Get();
-  const double now = GetWorld().time;
-  if (now < nextTargetSearch) return nullptr;
-  nextTargetSearch = now + std::max(settings.targetSearchInterval, 0.2f);
+  if (!targetSearch.TryBegin(std::max(settings.targetSearchInterval, 0.2f))) return nullptr;
   target = nullptr;
   float nearest = settings.attackRange;
   GetWorld().ForEach<PlayerHealth>([&](PlayerHealth& other) {

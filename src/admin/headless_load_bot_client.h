@@ -3,6 +3,7 @@
 
 #include "admin/load_bot_settings.h"
 #include "engine/component.h"
+#include "engine/cooldown.h"
 
 class NetIdentity;
 class PlayerHealth;
@@ -37,7 +38,7 @@ class HeadlessLoadBotClient : public Component {
   double lastNonce = 0;
   bool isSailing = false;
   Ref<PlayerHealth> target;
-  double nextTargetSearch = 0;
+  Cooldown targetSearch;
 };
 
 // Makes the load-test client when the command line asks for one.

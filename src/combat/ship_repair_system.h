@@ -1,10 +1,14 @@
 #pragma once
-#include "net/net_component.h"
+#include <cmath>
+
+#include "net/synced.h"
 
 // A ship mends itself on its player's order.
 class ShipRepairSystem : public NetComponent {
  public:
-  bool isRepairing = false;
+  Synced<bool> isRepairing{this};
+  double lastRepairHealTime = -INFINITY;  // on the server's clock
+
   void SuppressEffectsAfterTeleport() {}
   void CancelRepairFromServer() {}
 };

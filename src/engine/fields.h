@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <stdexcept>
 #include <string>
 #include <type_traits>
 #include <unordered_map>
@@ -52,10 +53,12 @@ void ReadField(const Json& json, Color& value);  // "#RRGGBB", "#RRGGBBAA" or [r
 template <class T>
 void ReadField(const Json& json, Ref<T>& value) {
   ReadReference(json, &value, [](void* field, Object& target) {
+    auto& reference = *static_cast<Ref<T>*>(field);
     if constexpr (std::is_same_v<T, Object>)
-      *static_cast<Ref<T>*>(field) = target;
-    else
-      *static_cast<Ref<T>*>(field) = target.template Get<T>();
+      reference = target;
+    else if (!(reference = target.template Get<T>()))
+      throw std::runtime_error("refers to \"" + target.name + "\", which has no " +
+                               std::string(ClassNameOf<T>()));
   });
 }
 template <class T>

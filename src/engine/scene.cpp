@@ -3,17 +3,160 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
-#include <fstream>
-#include <nlohmann/json.hpp>
 #include <stdexcept>
 
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/numbers.h"
-#include "engine/resources.h"
+#include "engine/scene_files.h"
 #include "engine/world.h"
 
 using Node = nlohmann::json;
+
+// Builds the objects of scenes and templates. References are looked up at the end, when all exist.
+class SceneReader {
+ public:
+  explicit SceneReader(World& world) : world(world), outer(std::exchange(current, this)) {}
+  ~SceneReader() { current = outer; }
+
+  Object& Build(const Node& node, Object* parent, bool isTemplate) {
+    Object& object = world.MakeObject(node.value("name", "Object"), parent, isTemplate);
+    if (!parent) root = &object;
+    const Json json(&node);
+    object.active = node.value("active", true);
+    object.survivesSceneChange = node.value("survivesSceneChange", false);
+    if (auto layer = node.find("layer"); layer != node.end()) {
+      object.layer = world.LayerNamed(layer->get<std::string>());
+      if (object.layer < 0)
+        throw std::runtime_error("object \"" + PathOf(object) +
+                                 "\": no such layer: " + layer->get<std::string>());
+    }
+    if (!json["position"].IsMissing()) ReadField(json["position"], object.localPosition);
+    if (!json["scale"].IsMissing()) ReadField(json["scale"], object.localScale);
+    object.localRotation = node.value("rotation", 0.f);
+    for (auto& component : ListIn(node, "components")) {
+      // The object is not active yet, so that creation steps find every value and every sibling.
+      Component& made =
+          object.Add(*ComponentType::Find(component["type"].get_ref<const std::string&>()));
+      made.SetEnabled(component.value("enabled", true));
+      ReadFields(made, component);
+    }
+    for (auto& child : ListIn(node, "children")) Build(child, &object, isTemplate);
+    return object;
+  }
+
+  void ResolveReferences() {
+    for (auto& reference : references) {
+      const std::string& name = reference.name;
+      // The nearest one, so that a copy of a template finds its own parts.
+      Object* target = nullptr;
+      for (Object* at = &reference.place.component->GetObject(); at && !target; at = at->parent) {
+        target = at->name == name ? at : at->Child(name);
+        if (!target) target = at->FindBelow(name);
+      }
+      if (!target && !reference.root->isTemplate) target = FindByPath(name);
+      try {
+        if (!target) throw std::runtime_error("refers to a missing object: " + name);
+        reference.assign(reference.field, *target);
+      } catch (const std::exception& error) {
+        throw std::runtime_error(Fault(reference.place, error.what()));
+      }
+    }
+  }
+
+  void DeferReference(std::string name, void* field, void (*assign)(void*, Object&)) {
+    references.push_back({std::move(name), field, assign, root, LastPlace()});
+  }
+
+  // Whatever was asked for by its name, to find what nobody asks for.
+  std::vector<const Node*> asked;
+
+  static inline thread_local SceneReader* current = nullptr;
+
+ private:
+  struct Place {
+    Component* component;
+    std::string field;
+    Node value;
+  };
+  struct Reference {
+    std::string name;
+    void* field;
+    void (*assign)(void*, Object&);
+    Object* root;
+    Place place;
+  };
+
+  static const Node& ListIn(const Node& node, const char* name) {
+    static const Node none = Node::array();
+    auto found = node.find(name);
+    return found == node.end() ? none : *found;
+  }
+
+  void ReadFields(Component& component, const Node& node) {
+    reading = &component;
+    readingFrom = &node;
+    asked.clear();
+    try {
+      FieldReader reader{Json(&node)};
+      component.Fields(reader);
+    } catch (const std::exception& error) {
+      throw std::runtime_error(Fault(LastPlace(), error.what()));
+    }
+    std::sort(asked.begin(), asked.end());
+    for (auto& [name, value] : node.items()) {
+      if (name == "type" || name == "enabled") continue;
+      const bool isKnown = std::binary_search(asked.begin(), asked.end(), &value);
+      if (const std::string unknown = isKnown ? FindUnasked(value) : name; !unknown.empty())
+        LogWarning(Fault({&component, name, value}, "unknown field \"" + unknown + '"'));
+    }
+  }
+
+  Place LastPlace() const {
+    for (size_t i = asked.size(); i-- > 0;)
+      for (auto& [name, value] : readingFrom->items())
+        if (&value == asked[i]) return {reading, name, value};
+    return {reading};
+  }
+
+  // The first name in a record or a list of records that nobody asked for, or an empty text.
+  std::string FindUnasked(const Node& value) const {
+    if (value.is_array() && !value.empty() && value[0].is_object()) {
+      for (auto& record : value)
+        if (std::string name = FindUnasked(record); !name.empty()) return name;
+    } else if (value.is_object()) {
+      for (auto& [name, inside] : value.items()) {
+        if (!std::binary_search(asked.begin(), asked.end(), &inside)) return name;
+        if (std::string deeper = FindUnasked(inside); !deeper.empty()) return deeper;
+      }
+    }
+    return {};
+  }
+
+  static std::string PathOf(const Object& object) {
+    return (object.parent ? PathOf(*object.parent) + '/' : "") + object.name;
+  }
+
+  static std::string Fault(const Place& place, const std::string& what) {
+    const std::string component = place.component->ClassName();
+    const std::string file = SceneFiles::FindField(component, place.field, place.value);
+    return "object \"" + PathOf(place.component->GetObject()) + "\", " + component + ": " + what +
+           (file.empty() ? "" : " (" + file + ')');
+  }
+
+  Object* FindByPath(const std::string& path) {
+    const auto slash = path.find('/');
+    Object* first = world.FindAny(path.substr(0, slash));
+    return !first || slash == path.npos ? first : first->Child(path.substr(slash + 1));
+  }
+
+  World& world;
+  SceneReader* outer;
+  Object* root = nullptr;
+  Component* reading = nullptr;
+  const Node* readingFrom = nullptr;
+  std::vector<Reference> references;
+};
 
 namespace {
 const Node& NodeOf(const void* node) {
@@ -37,7 +180,9 @@ Json Json::operator[](int index) const { return Json(&NodeOf(node).at(size_t(ind
 Json Json::operator[](const char* name) const {
   const Node& value = NodeOf(node);
   auto found = value.find(name);
-  return Json(found == value.end() ? nullptr : &*found);
+  if (found == value.end()) return Json(nullptr);
+  if (SceneReader::current) SceneReader::current->asked.push_back(&*found);
+  return Json(&*found);
 }
 
 void ReadField(const Json& json, Vec2& value) {
@@ -69,161 +214,11 @@ void FieldReader::Visit(const char* name, void* field, const FieldType& type) {
   }
 }
 
-// Builds the objects of one file. References are looked up at the end, when all of them exist.
-class SceneReader {
- public:
-  explicit SceneReader(World& world) : world(world), outer(std::exchange(current, this)) {}
-  ~SceneReader() { current = outer; }
-
-  Object& Build(const Node& node, Object* parent, bool isTemplate) {
-    Object& object = world.MakeObject(node.value("name", "Object"), parent, isTemplate);
-    if (!parent) root = &object;
-    const Json json(&node);
-    object.active = node.value("active", true);
-    object.survivesSceneChange = node.value("survivesSceneChange", false);
-    if (auto layer = node.find("layer"); layer != node.end()) {
-      object.layer = world.LayerNamed(layer->get<std::string>());
-      if (object.layer < 0) Fail(object, "no such layer: " + layer->get<std::string>());
-    }
-    if (!json["position"].IsMissing()) ReadField(json["position"], object.localPosition);
-    if (!json["scale"].IsMissing()) ReadField(json["scale"], object.localScale);
-    object.localRotation = node.value("rotation", 0.f);
-    for (auto& component : node.value("components", Node::array())) {
-      const std::string name = component.at("type");
-      const ComponentType* type = ComponentType::Find(name);
-      if (!type) Fail(object, "no such component: " + name);
-      // The object is not active yet, so that creation steps find every value and every sibling.
-      Component& made = object.Add(*type);
-      made.SetEnabled(component.value("enabled", true));
-      owner = &object;
-      try {
-        FieldReader reader{Json(&component)};
-        made.Fields(reader);
-      } catch (const std::exception& error) {
-        Fail(object, name + ", " + error.what());
-      }
-    }
-    for (auto& child : node.value("children", Node::array())) Build(child, &object, isTemplate);
-    return object;
-  }
-
-  void ResolveReferences() {
-    for (auto& reference : references) {
-      const std::string& name = reference.name;
-      // The nearest one, so that a copy of a template finds its own parts.
-      Object* target = nullptr;
-      for (Object* at = reference.owner; at && !target; at = at->parent) {
-        target = at->name == name ? at : at->Child(name);
-        if (!target) target = at->FindBelow(name);
-      }
-      if (!target && !reference.root->isTemplate) target = FindByPath(name);
-      if (!target) Fail(*reference.owner, "refers to a missing object: " + name);
-      reference.assign(reference.field, *target);
-    }
-  }
-
-  void DeferReference(std::string name, void* field, void (*assign)(void*, Object&)) {
-    references.push_back({std::move(name), field, assign, owner, root});
-  }
-
-  static inline thread_local SceneReader* current = nullptr;
-
- private:
-  struct Reference {
-    std::string name;
-    void* field;
-    void (*assign)(void*, Object&);
-    Object *owner, *root;
-  };
-
-  Object* FindByPath(const std::string& path) {
-    const auto slash = path.find('/');
-    Object* first = world.FindAny(path.substr(0, slash));
-    return !first || slash == path.npos ? first : first->Child(path.substr(slash + 1));
-  }
-
-  [[noreturn]] static void Fail(const Object& object, const std::string& what) {
-    throw std::runtime_error("object \"" + object.name + "\": " + what);
-  }
-
-  World& world;
-  SceneReader* outer;
-  Object *root = nullptr, *owner = nullptr;
-  std::vector<Reference> references;
-};
-
 void ReadReference(const Json& json, void* field, void (*assign)(void*, Object&)) {
   SceneReader::current->DeferReference(json.AsText(), field, assign);
 }
 
 namespace {
-Node ReadFile(const std::filesystem::path& path) {
-  std::ifstream file(path);
-  if (!file) throw std::runtime_error("missing asset: " + path.string());
-  try {
-    return Node::parse(file);
-  } catch (const Node::exception& error) {
-    throw std::runtime_error(path.string() + ": " + error.what());
-  }
-}
-
-std::filesystem::path TemplatePath(const std::string& name) {
-  return std::filesystem::path(AssetsFolder()) / "templates" / (name + ".json");
-}
-
-void LayOver(Node& base, const Node& over);
-
-// Entries that agree in `key` are merged, others are added.
-void LayListOver(Node& base, const Node& over, const char* key) {
-  for (auto& entry : over) {
-    auto same = std::find_if(base.begin(), base.end(), [&](const Node& other) {
-      return entry.contains(key) && other.value(key, "") == entry[key].get<std::string>();
-    });
-    if (same == base.end())
-      base.push_back(entry);
-    else
-      LayOver(*same, entry);
-  }
-}
-
-void LayOver(Node& base, const Node& over) {
-  for (auto& [name, value] : over.items()) {
-    if (name == "components" && base.contains(name))
-      LayListOver(base[name], value, "type");
-    else if (name == "children" && base.contains(name))
-      LayListOver(base[name], value, "name");
-    else
-      base[name] = value;
-  }
-}
-
-// "Image": {...} on an object is short for an entry of its "components".
-void ExpandComponents(Node& node) {
-  Node components = Node::array();
-  for (auto& [name, value] : node.items()) {
-    if (name.empty() || name[0] < 'A' || name[0] > 'Z') continue;
-    components.push_back(value);
-    components.back()["type"] = name;
-  }
-  for (auto& component : components) node.erase(component["type"].get<std::string>());
-  for (auto& component : components) node["components"].push_back(std::move(component));
-  if (auto children = node.find("children"); children != node.end())
-    for (auto& child : *children) ExpandComponents(child);
-}
-
-void ExpandTemplates(Node& node) {
-  ExpandComponents(node);
-  if (auto name = node.find("template"); name != node.end()) {
-    Node base = ReadFile(TemplatePath(name->get<std::string>()));
-    node.erase("template");
-    ExpandTemplates(base);
-    LayOver(base, node);
-    node = std::move(base);
-  }
-  if (auto children = node.find("children"); children != node.end())
-    for (auto& child : *children) ExpandTemplates(child);
-}
-
 struct Startup {
   StartupFunction::Phase phase;
   int order;
@@ -262,20 +257,17 @@ void World::LoadScenes(const std::vector<std::string>& names) {
       if (!root->survivesSceneChange) Destroy(root);
     sceneUnloaded();
   }
+  SceneFiles files;
   SceneReader reader(*this);
   std::vector<Object*> made;
   for (auto& name : names) {
-    const auto path = std::filesystem::path(AssetsFolder()) / "scenes" / (name + ".json");
-    const Node file = ReadFile(path);
     try {
-      for (auto& layer : file.value("layers", Node::array()))
+      const Node scene = files.ReadScene(name);
+      for (auto& layer : scene.value("layers", Node::array()))
         if (LayerNamed(layer.get<std::string>()) < 0) layers.push_back(layer);
-      for (Node node : file.at("objects")) {
-        ExpandTemplates(node);
-        made.push_back(&reader.Build(node, nullptr, false));
-      }
+      for (auto& node : scene.at("objects")) made.push_back(&reader.Build(node, nullptr, false));
     } catch (const std::exception& error) {
-      throw std::runtime_error(path.string() + ": " + error.what());
+      throw std::runtime_error("scene " + name + ": " + error.what());
     }
   }
   reader.ResolveReferences();
@@ -286,18 +278,17 @@ void World::LoadScenes(const std::vector<std::string>& names) {
 
 Object* World::Template(const std::string& name) {
   if (auto found = templates.find(name); found != templates.end()) return found->second;
-  const auto path = TemplatePath(name);
-  if (!std::filesystem::exists(path)) return templates[name] = nullptr;
+  if (!std::filesystem::exists(SceneFiles::PathOf("templates/" + name)))
+    return templates[name] = nullptr;
   try {
-    Node node = ReadFile(path);
-    ExpandTemplates(node);
+    SceneFiles files;
     SceneReader reader(*this);
-    Object& object = reader.Build(node, nullptr, true);
+    Object& object = reader.Build(files.ReadTemplate(name), nullptr, true);
     reader.ResolveReferences();
     object.templateName = name;
     return templates[name] = &object;
   } catch (const std::exception& error) {
-    throw std::runtime_error(path.string() + ": " + error.what());
+    throw std::runtime_error("template " + name + ": " + error.what());
   }
 }
 

@@ -16,9 +16,15 @@
 // An object with a "template" starts as a copy of that file; what stands beside it is laid over:
 // components of the same type and children of the same name are merged, others are added.
 //
+// A folder may lie over its file: templates/Player/*.json over templates/Player.json, and
+// scenes/client/*.json over scenes/client.json. Each file there holds one object or a list of them.
+// They are laid over in the order of the files' names, a scene's by the names of its objects, so
+// that a feature keeps what it adds in a file of its own. That is also the order of a networked
+// object's components, which server and client have to agree in.
+//
 // World::LoadScenes creates the objects of scenes/<name>.json for each name, all before any start
 // step. An earlier scene ends first, except for objects that survive scene changes. What is wrong
-// with a file is a std::runtime_error with one clear line.
+// with a file is a std::runtime_error with one clear line; a field that nobody reads is a warning.
 
 // A function that runs once per world when its scene is loaded, in every role, in a .cpp file:
 //   static const StartupFunction chat(StartupFunction::AfterScene, 10, &ChatUI::EnsureExists);

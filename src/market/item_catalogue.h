@@ -3,8 +3,8 @@
 #include <string_view>
 #include <vector>
 
-#include "combat/harpoon_type_def.h"
-#include "combat/rocket_type_def.h"
+#include "market/harpoon_type_def.h"
+#include "market/rocket_type_def.h"
 
 // The wares of the market. A price of 0 asks nothing in that currency; an empty icon path means
 // that the ware has no picture of its own.

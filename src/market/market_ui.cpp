@@ -4,6 +4,7 @@
 #include "engine/log.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
+#include "persistence/table_rows.h"
 
 static const Registered<MarketUI> registered;
 
@@ -13,12 +14,28 @@ void MarketUI::Fields(FieldVisitor& field) {
   field("seedCannonDefsOnServerStart", seedCannonDefsOnServerStart);
 }
 
+static void SaveCannonDefs(const std::string& connectionString) {
+  std::vector<DatabaseParameters> rows;
+  for (const auto& def : ItemCatalogue::marketItems)
+    rows.push_back({{"item_id", def.itemId},
+                    {"display_name", def.displayName},
+                    {"gold_cost", def.goldCost},
+                    {"pearls_cost", def.pearlsCost},
+                    {"damage", def.damage},
+                    {"attack_range", def.range},
+                    {"crit_chance", def.critChance},
+                    {"reload_time", def.reloadTime},
+                    {"hit_probability", def.hitProbability}});
+  DatabaseConnection db(connectionString);
+  Upsert(db, "cannon_defs", rows);
+}
+
 void MarketUI::OnServerStart() {
   if (!seedCannonDefsOnServerStart || *cannonDefsSeededThisRun) return;
   auto* database = GetWorld().FindFirst<DatabaseManager>();
   if (!database) return;
   try {
-    database->SaveCannonDefs(marketItems);
+    SaveCannonDefs(database->ConnectionString());
     *cannonDefsSeededThisRun = true;
   } catch (const std::exception& error) {
     LogError("SaveCannonDefs: ", error.what());

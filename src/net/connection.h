@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "engine/cooldown.h"
 #include "engine/ref.h"
 #include "net/message.h"
 #include "net/transport.h"
@@ -16,7 +17,7 @@ class Connection : public Referable {
 
   const ConnectionId id;
   const std::string address;
-  bool isAuthenticated = true;
+  Cooldowns cooldowns;  // of what its player may not do too often
 
   bool IsOpen() const { return isOpen; }
   bool IsReady() const { return isReady; }  // since it got a player object; it now receives objects

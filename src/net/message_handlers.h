@@ -13,15 +13,16 @@ class MessageHandlers {
  public:
   using Action = std::function<void(Connection*, Reader&)>;
 
-  // Replaces the handler that the type had. One that belongs to a component ends with it.
-  void Set(uint32_t type, Action action, bool needsAuthentication, Component* owner);
+  // Replaces the handler that the type had. One that belongs to a component ends with it; while
+  // that lives, nobody else may take its place: throws a std::logic_error.
+  void Set(uint32_t type, Action action, bool needsPlayer, Component* owner);
   // Throws a WireError for a message that cannot be read.
-  void Run(Connection* from, bool isAuthenticated, Reader& message) const;
+  void Run(Connection* from, bool isPlayer, Reader& message) const;
 
  private:
   struct Handler {
     Action action;
-    bool needsAuthentication, hasOwner;
+    bool needsPlayer, hasOwner;
     Ref<Component> owner;
   };
   std::unordered_map<uint32_t, std::shared_ptr<Handler>> byType;  // one may replace itself

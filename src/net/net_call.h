@@ -12,7 +12,9 @@
 // sent; that of a command may take the sender's Connection& before them.
 class NetCall {
  public:
-  enum Access { OwnerOnly, AnyClient };
+  // Whose command counts. Before the game takes a player's orders (NetServer::takesOrders), only
+  // one that says OwnerAnyTime.
+  enum Access { OwnerOnly, OwnerAnyTime, AnyClient };
   NetCall(const NetCall&) = delete;
 
  protected:

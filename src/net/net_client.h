@@ -38,7 +38,7 @@ class NetClient {
 
   // client.Handle<LoginResponseMessage>([](LoginResponseMessage& message) { ... });
   // Replaces the type's handler; works while disconnected and outlives connections. Pass the
-  // component whose data it uses, and it ends with that.
+  // component whose data it uses, and it ends with that; no other may take its place meanwhile.
   template <class M, class F>
   void Handle(F action) {
     SetHandler<M>(nullptr, std::move(action));

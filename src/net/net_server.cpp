@@ -23,13 +23,17 @@ void Connection::SendBytes(std::span<const uint8_t> bytes, Channel channel) {
 NetServer::NetServer()
     : makeTransport([this] { return MakeServerTransport(keyFile, maxConnections); }),
       world(World::Current()) {
-  Handle<TimeQuestion>([this](Connection& from, TimeQuestion& question) {
-    from.roundTripTime = question.roundTripTime;
-    from.Send(TimeAnswer{question.asked, world.time}, Channel::Unreliable);
-  });
-  Handle<PlayerRequest>([this](Connection& from, PlayerRequest&) {
-    Tell("player request", [&](NetworkManager& game) { game.OnPlayerRequest(from); });
-  });
+  Handle<TimeQuestion>(
+      [this](Connection& from, TimeQuestion& question) {
+        from.roundTripTime = question.roundTripTime;
+        from.Send(TimeAnswer{question.asked, world.time}, Channel::Unreliable);
+      },
+      MessageAccess::Anyone);
+  Handle<PlayerRequest>(
+      [this](Connection& from, PlayerRequest&) {
+        Tell("player request", [&](NetworkManager& game) { game.OnPlayerRequest(from); });
+      },
+      MessageAccess::Anyone);
 }
 NetServer::~NetServer() {
   if (transport) transport->onClose = nullptr;  // nobody is left to hear it
@@ -113,7 +117,7 @@ void NetServer::OnMessage(ConnectionId id, std::span<const uint8_t> bytes) {
     Reader in(bytes, true);
     switch (in.Read<PacketKind>()) {
       case PacketKind::Message:
-        return handlers.Run(from, from->isAuthenticated, in);
+        return handlers.Run(from, TakesOrdersOf(*from), in);
       case PacketKind::Call:
         return RunCommand(*from, in);
       default:
@@ -126,6 +130,11 @@ void NetServer::OnMessage(ConnectionId id, std::span<const uint8_t> bytes) {
   }
 }
 
+bool NetServer::TakesOrdersOf(const Connection& client) const {
+  const NetIdentity* player = client.Player();
+  return player && (!takesOrders || takesOrders(*player));
+}
+
 void NetServer::RunCommand(Connection& from, Reader& in) {
   const NetIdentity* identity = objects.Find(in.Read<uint32_t>());
   const auto place = in.Read<uint8_t>(), index = in.Read<uint8_t>();
@@ -136,7 +145,8 @@ void NetServer::RunCommand(Connection& from, Reader& in) {
   if (index >= component->calls.size()) throw WireError("unknown command");
   NetCall& command = *component->calls[index];
   if (command.direction != NetCall::Direction::ToServer) throw WireError("not a command");
-  if (command.access == NetCall::OwnerOnly && identity->Owner() != &from) return;
+  if (command.access != NetCall::AnyClient && identity->Owner() != &from) return;
+  if (command.access != NetCall::OwnerAnyTime && !TakesOrdersOf(from)) return;
   command.Run(in, &from);
 }
 

@@ -15,8 +15,9 @@ class NetworkManager;
 class Object;
 class World;
 
-enum class MessageAccess { Anyone, RequireAuthenticated };
-inline constexpr auto RequireAuthenticated = MessageAccess::RequireAuthenticated;
+// Whose message counts: that of a player whose orders the game takes (NetServer::takesOrders), or
+// that of every client, without a player too.
+enum class MessageAccess { Players, Anyone };
 
 // The server side of a world's network: its connections, the objects that clients know, and what
 // they are told. Everything sent in a frame leaves at its end, in the order in which it was issued;
@@ -50,14 +51,19 @@ class NetServer {
   size_t ConnectionCount() const { return connections.size(); }
   Signal<Connection&> connectionClosed;  // its player object has been destroyed or detached
 
+  // Whether the game takes commands and messages from the client with this player object yet. What
+  // must be heard earlier, or refused with an answer, says so where it is declared.
+  std::function<bool(const NetIdentity& player)> takesOrders;  // none: always
+
   //   server.Handle<LoginMessage>([](Connection& from, LoginMessage& message) { ... });
-  // Replaces the type's handler. Pass the component whose data it uses, and it ends with that.
+  // Replaces the type's handler. Pass the component whose data it uses, and it ends with that; no
+  // other may take its place meanwhile.
   template <class M, class F>
-  void Handle(F action, MessageAccess access = MessageAccess::Anyone) {
+  void Handle(F action, MessageAccess access = MessageAccess::Players) {
     SetHandler<M>(nullptr, std::move(action), access);
   }
   template <class M, class F>
-  void Handle(Component& owner, F action, MessageAccess access = MessageAccess::Anyone) {
+  void Handle(Component& owner, F action, MessageAccess access = MessageAccess::Players) {
     SetHandler<M>(&owner, std::move(action), access);
   }
 
@@ -104,13 +110,14 @@ class NetServer {
           in.Read(message);
           Guard(nullptr, "message handler", [&] { action(*from, message); });
         },
-        access == RequireAuthenticated, owner);
+        access == MessageAccess::Players, owner);
   }
 
   void Tell(const char* step, const std::function<void(NetworkManager&)>& action);
   void OnOpen(ConnectionId id, const std::string& address);
   void OnMessage(ConnectionId id, std::span<const uint8_t> bytes);
   void EndConnection(ConnectionId id);
+  bool TakesOrdersOf(const Connection& client) const;
   void RunCommand(Connection& from, Reader& in);
   void Remove(NetIdentity& identity);  // its object ends, or the server stops
 

@@ -11,7 +11,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
-#include "market/item_catalogue.h"
+#include "net/net_server.h"
 #include "persistence/database.h"
 #include "persistence/player_ledger.h"
 #include "persistence/save_queue.h"
@@ -46,6 +46,9 @@ void DatabaseManager::Fields(FieldVisitor& field) {
 }
 
 void DatabaseManager::OnCreate() {
+  NetServer::Current().takesOrders = [](const NetIdentity& player) {
+    return HasItsStoredState(player.GetObject());
+  };
   if (auto found = TryGetServerConnectionString())
     connectionString = *found;
   else
@@ -263,22 +266,6 @@ std::optional<DatabaseManager::TropicalReturnState> DatabaseManager::TryLoadTrop
 } catch (const std::exception& error) {
   LogWarning("TryLoadTropicalReturnState skipped: ", error.what());
   return {};
-}
-
-void DatabaseManager::SaveCannonDefs(const std::vector<MarketItemDef>& defs) {
-  std::vector<DatabaseParameters> rows;
-  for (const auto& def : defs)
-    rows.push_back({{"item_id", def.itemId},
-                    {"display_name", def.displayName},
-                    {"gold_cost", def.goldCost},
-                    {"pearls_cost", def.pearlsCost},
-                    {"damage", def.damage},
-                    {"attack_range", def.range},
-                    {"crit_chance", def.critChance},
-                    {"reload_time", def.reloadTime},
-                    {"hit_probability", def.hitProbability}});
-  DatabaseConnection db(connectionString);
-  Upsert(db, "cannon_defs", rows);
 }
 
 void DatabaseManager::FlushAllCacheToMySQL() {

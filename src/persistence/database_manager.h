@@ -17,7 +17,6 @@
 class DatabaseConnection;
 class PlayerLedger;
 class SaveQueue;
-struct MarketItemDef;
 
 // The server's door to its database: accounts, players' stored states and grants. What it does
 // takes place on other threads; the main thread only takes snapshots and receives results. Use it
@@ -90,8 +89,6 @@ class DatabaseManager : public Component {
   };
   // Waits for the database. None without a row or when it can't be read.
   std::optional<TropicalReturnState> TryLoadTropicalReturnState(int playerId);
-  // Waits for the database; throws when it fails.
-  void SaveCannonDefs(const std::vector<MarketItemDef>& defs);
 
   // The shutdown: begin, save every ship, flush. After the flush everything is in the database.
   void BeginShutdown() { isShuttingDown = true; }

@@ -54,7 +54,8 @@ class StoredPlayer : public Component {
 };
 
 // False between a login and the end of its loading. Until then nothing may save, pay or charge the
-// object, and its commands are ignored. An object without a stored state is always ready.
+// object, and the server takes no orders from its client. An object without a stored state is
+// always ready.
 bool HasItsStoredState(const Object& player);
 
 // All that is to be saved of a player now. None if the object has no purse or a part of it fails,

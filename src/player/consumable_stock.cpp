@@ -36,8 +36,7 @@ void ConsumableStock::OnChange(int quantity) {
 }
 
 void ConsumableStock::TellOwnerWhenDue() {
-  if (!hasNews || NetworkTime() < nextWord) return;
+  if (!hasNews || !word.TryBegin(wordInterval)) return;
   for (int kind = Ammo; kind <= Rockets; ++kind) shown[kind].Assign(held[kind]);
   hasNews = false;
-  nextWord = NetworkTime() + wordInterval;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/cooldown.h"
 #include "net/synced_list.h"
 #include "player/item_list.h"
 
@@ -21,8 +22,8 @@ class ConsumableStock {
   int TakeUpTo(Kind kind, std::string_view itemId, int quantity);  // how many it took
   void Replace(Kind kind, const ItemList& items);
 
-  void TellOwnerSoon() { nextWord = 0; }  // at the end of this frame
-  void TellOwnerWhenDue();                // once a frame
+  void TellOwnerSoon() { word = {}; }  // at the end of this frame
+  void TellOwnerWhenDue();             // once a frame
 
  private:
   using List = SyncedList<InventoryItemData>;
@@ -31,5 +32,5 @@ class ConsumableStock {
   ItemList held[4];
   List shown[4];
   bool hasNews = false;
-  double nextWord = 0;  // on the network's clock
+  Cooldown word;
 };

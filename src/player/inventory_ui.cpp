@@ -15,42 +15,37 @@ static const Registered<InventoryUI> registered;
 static constexpr double pauseBetweenChanges = 1.5, longestParking = 1.25;
 static constexpr int nearestParkingPlace = 1, farthestParkingPlace = 4;  // cells away
 
-PlayerInventory* InventoryUI::LoadedInventory() const {
-  return HasItsStoredState(GetObject()) ? Get<PlayerInventory>() : nullptr;
-}
-
 void InventoryUI::MoveToStorage(std::string itemId, int quantity) {
-  auto* inventory = LoadedInventory();
+  auto* inventory = Get<PlayerInventory>();
   if (inventory && inventory->MoveToStorage(itemId, quantity)) ConfirmChange();
 }
 
 void InventoryUI::MoveToActive(std::string itemId, int quantity) {
-  auto* inventory = LoadedInventory();
+  auto* inventory = Get<PlayerInventory>();
   if (inventory && inventory->MoveToActive(itemId, quantity)) ConfirmChange();
 }
 
 void InventoryUI::DeleteOldCannon(std::string itemId) {
-  auto* inventory = LoadedInventory();
+  auto* inventory = Get<PlayerInventory>();
   if (!inventory || PlayerInventory::IsValidCannon(itemId)) return;
   inventory->RemoveAllFromStorage(itemId);
   Save();
 }
 
 void InventoryUI::EquipAll() {
-  auto* inventory = LoadedInventory();
+  auto* inventory = Get<PlayerInventory>();
   if (inventory && inventory->MoveAllToActive()) ConfirmChange();
 }
 
 void InventoryUI::EjectAll() {
-  auto* inventory = LoadedInventory();
+  auto* inventory = Get<PlayerInventory>();
   if (!inventory) return;
   inventory->MoveAllToStorage();
   ConfirmChange();
 }
 
-void InventoryUI::ChangeElite(double& nextAllowed, Change change, int level) {
-  if (!HasItsStoredState(GetObject()) || NetworkTime() < nextAllowed) return;
-  nextAllowed = NetworkTime() + pauseBetweenChanges;
+void InventoryUI::ChangeElite(Cooldown& cooldown, Change change, int level) {
+  if (!cooldown.TryBegin(pauseBetweenChanges)) return;
   const auto* elite = Get<PlayerElite>();
   if (elite && (level == 0 || elite->OwnsElite(level))) Start(ChangeAtRest(change, level));
 }

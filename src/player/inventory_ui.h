@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/cooldown.h"
 #include "net/net_call.h"
 
 // Takes the orders by which a player changes cannons and ships. Nothing answers a refused one; an
@@ -25,20 +26,19 @@ class InventoryUI final : public NetComponent {
   void EjectAll();
 
   using Change = void (InventoryUI::*)(int level);
-  void OnEquipElite(int level) { ChangeElite(nextEquip, &InventoryUI::Equip, level); }
-  void OnWearElite(int level) { ChangeElite(nextWear, &InventoryUI::Wear, level); }
-  void OnSelectEliteDesign(int level) { ChangeElite(nextSelect, &InventoryUI::Select, level); }
-  void ChangeElite(double& nextAllowed, Change change, int level);
+  void OnEquipElite(int level) { ChangeElite(equipping, &InventoryUI::Equip, level); }
+  void OnWearElite(int level) { ChangeElite(wearing, &InventoryUI::Wear, level); }
+  void OnSelectEliteDesign(int level) { ChangeElite(selecting, &InventoryUI::Select, level); }
+  void ChangeElite(Cooldown& cooldown, Change change, int level);
   Routine ChangeAtRest(Change change, int level);
   void Equip(int level);
   void Wear(int level);
   void Select(int level);
 
-  class PlayerInventory* LoadedInventory() const;
   void Save() const;
   void ConfirmChange() const;
   void ShowEquipmentChangeCharge();
   ToClient<> TargetShowEquipmentChangeCharge{this, &InventoryUI::ShowEquipmentChangeCharge};
 
-  double nextEquip = 0, nextWear = 0, nextSelect = 0;  // on the network's clock
+  Cooldown equipping, wearing, selecting;
 };

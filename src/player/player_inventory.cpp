@@ -189,9 +189,7 @@ void PlayerInventory::RequestConsumableResync() {
 }
 
 void PlayerInventory::ServerResync() {
-  if (NetworkTime() < nextResync) return;
-  nextResync = NetworkTime() + resyncInterval;
-  stock.TellOwnerSoon();
+  if (resync.TryBegin(resyncInterval)) stock.TellOwnerSoon();
 }
 
 void PlayerInventory::SetEquipmentActive(std::string_view itemId, bool active) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/cooldown.h"
 #include "net/net_call.h"
 #include "net/synced.h"
 #include "persistence/player_snapshot.h"
@@ -149,7 +150,7 @@ class PlayerInventory : public NetComponent, public SavedPart, public ItemKinds 
   void ServerResync();
 
   ConsumableStock stock{this};
-  double nextResync = 0;  // on the network's clock
+  Cooldown resync;
   bool premiumTrialGranted = false;
   Command<> CmdRequestConsumableResync{this, &PlayerInventory::ServerResync};
 };

@@ -39,6 +39,31 @@ class QuestManager final : public NetComponent, public SavedPart {
   // On the server: a daily quest whose time has come is available again.
   void EnsureDailyQuestResetIfNeeded(int questIndex);
 
+  // On the server: what the player did for his quests. Animals count as the ships do.
+  void OnNpcKilled(const std::string& /*npcName*/) {}
+  void OnNpcDamaged(const std::string& /*npcName*/, int /*damage*/) {}
+  void OnGlitterCollected() {}
+  // For administrators; `result` tells what happened, or why nothing did.
+  bool AdminAddQuestProgress(std::string_view /*questSelector*/,
+                             std::string_view /*objectiveSelector*/, int /*amount*/,
+                             std::string& /*result*/) {
+    return false;
+  }
+
+  // What the captain of a map may talk about now, by quest index; -1: nothing.
+  struct Choice {
+    int normalQuestIndex = -1, trialQuestIndex = -1;
+  };
+  Choice TryGetQuestChoiceForMap(const std::string& /*mapId*/) const { return {}; }
+  bool IsQuestUnlocked(int /*questIndex*/) const { return false; }
+  std::string GetQuestLockReason(int /*questIndex*/) const { return {}; }
+  bool HasActiveTrial() const { return false; }
+  bool CanAcceptMoreNormalQuests() const { return false; }
+
+  void CmdAcceptQuest(int /*questIndex*/) {}
+  void CmdAbandonQuest(int /*questIndex*/) {}
+  void CmdClaimReward(int /*questIndex*/) {}
+
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
 

@@ -93,11 +93,9 @@ void GameNetworkManager::ConfigureInterestManagement() {
 }
 
 void GameNetworkManager::OnLateUpdate() {
-  const double now = GetWorld().time;
-  if (!IsServerActive() || now < nextIpCleanup) return;
-  nextIpCleanup = now + ipCleanupIntervalSeconds;
+  if (!IsServerActive() || !ipCleanup.TryBegin(ipCleanupIntervalSeconds)) return;
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-  floodGuard.CleanUp(now);
+  floodGuard.CleanUp(GetWorld().time);
   ServerSpikeDiagnostics::RecordSample("Network.IpCleanup", sample,
                                        Concat("trackedIps=", floodGuard.TrackedCount()));
 }

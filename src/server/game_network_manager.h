@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/cooldown.h"
 #include "net/network_manager.h"
 #include "server/connection_flood_guard.h"
 
@@ -34,7 +35,7 @@ class GameNetworkManager final : public NetworkManager {
 
   ConnectionFloodGuard floodGuard;
   float ipCleanupIntervalSeconds = 60;
-  double nextIpCleanup = 0;
+  Cooldown ipCleanup;
   bool allowLoadBotsViaCommandLine = true;
   int loadBotConnectionsPerIpPerWindow = 200;
 

@@ -18,6 +18,7 @@
 #include "server/server_login_system.h"
 #include "server/server_manager.h"
 #include "visibility/login_spawn_visibility_gate.h"
+#include "visibility/world_resync.h"
 #include "world/server_tropical_system.h"
 #include "world/ship_route_move.h"
 
@@ -42,10 +43,9 @@ constexpr LoadingStep loadingSteps[] = {
 };
 }  // namespace
 
-bool LoginPassage::LetsPass(Connection& client, double now, bool isServerQuick) {
+bool LoginPassage::LetsPass(Connection& client, bool isServerQuick) {
   static constexpr double pauseAfterLogin = 0.25;
-  if (now < nextTry) return false;
-  nextTry = now + (isServerQuick ? pauseAfterLogin : retryPause);
+  if (!trying.TryBegin(isServerQuick ? pauseAfterLogin : retryPause)) return false;
   if (!isServerQuick) client.Send(LoadingProgressMessage{progress, "Waiting for server..."});
   return isServerQuick;
 }
@@ -102,9 +102,10 @@ Routine Login::Run() {
   ShowShip();
 
   Tell(0.95f, "Synchronizing world...");
-  co_await server.resync.ShowWorld(client, ship, true);
+  auto& resync = *server.GetWorld().FindFirst<WorldResync>();
+  co_await resync.ShowWorld(client, ship, true);
   co_await Seconds{0.05};
-  co_await server.resync.ShowWorld(client, ship, false);
+  co_await resync.ShowWorld(client, ship, false);
   if (!IsClientHere()) co_return;
   Tell(1, "Ready!");
   client->Send(PlayerDataReadyMessage{});

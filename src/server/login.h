@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "admin/ban_list.h"
+#include "engine/cooldown.h"
 #include "engine/routine.h"
 #include "persistence/accounts.h"
 #include "persistence/player_load.h"
@@ -19,12 +20,12 @@ struct LoginRequest;
 class LoginPassage {
  public:
   LoginPassage(double retryPause, float progress) : retryPause(retryPause), progress(progress) {}
-  bool LetsPass(Connection& client, double now, bool isServerQuick);
+  bool LetsPass(Connection& client, bool isServerQuick);
 
  private:
   const double retryPause;
   const float progress;  // of a login that waits here
-  double nextTry = 0;
+  Cooldown trying;
 };
 
 // One player's way from the head of the queue into the open world. Whatever ends it early leaves

@@ -17,15 +17,19 @@ static constexpr char invalidUsername[] =
 
 void LoginDesk::Open() {
   NetServer& net = NetServer::Current();
-  net.Handle<NonceRequestMessage>(server, [this](Connection& client, NonceRequestMessage&) {
-    if (auto nonce = nonces.Issue(client.id, server.GetWorld().time))
-      client.Send(NonceResponseMessage{*nonce});
-  });
+  net.Handle<NonceRequestMessage>(
+      server,
+      [this](Connection& client, NonceRequestMessage&) {
+        if (auto nonce = nonces.Issue(client.id, server.GetWorld().time))
+          client.Send(NonceResponseMessage{*nonce});
+      },
+      MessageAccess::Anyone);
   net.Handle<LoginMessage>(
-      server, [this](Connection& client, LoginMessage& message) { OnLogin(client, message); });
-  net.Handle<RegisterMessage>(server, [this](Connection& client, RegisterMessage& message) {
-    OnRegister(client, message);
-  });
+      server, [this](Connection& client, LoginMessage& message) { OnLogin(client, message); },
+      MessageAccess::Anyone);
+  net.Handle<RegisterMessage>(
+      server, [this](Connection& client, RegisterMessage& message) { OnRegister(client, message); },
+      MessageAccess::Anyone);
 }
 
 void LoginDesk::Forget(const Connection& client) {

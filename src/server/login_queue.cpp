@@ -43,11 +43,11 @@ size_t LoginQueue::CountUnderWay() const {
                               [](const auto& request) { return !request.expired(); }));
 }
 
-std::shared_ptr<const LoginRequest> LoginQueue::TakeNext(double now) {
+std::shared_ptr<const LoginRequest> LoginQueue::TakeNext() {
   std::erase_if(waiting, [](const auto& request) { return !IsHere(*request); });
   std::erase_if(underWay, [](const auto& request) { return request.expired(); });
-  if (waiting.empty() || now < nextStart || underWay.size() >= mostUnderWay) return nullptr;
-  nextStart = now + pauseAfterStart;
+  if (waiting.empty() || underWay.size() >= mostUnderWay || !starting.TryBegin(pauseAfterStart))
+    return nullptr;
   const auto next = waiting.front();
   waiting.pop_front();
   underWay.push_back(next);

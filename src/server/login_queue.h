@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/cooldown.h"
 #include "engine/ref.h"
 
 class Connection;
@@ -24,7 +25,7 @@ class LoginQueue {
 
   void Add(LoginRequest request);
   // Whose turn it is, or none. The login is under way for as long as somebody keeps the request.
-  std::shared_ptr<const LoginRequest> TakeNext(double now);
+  std::shared_ptr<const LoginRequest> TakeNext();
   void TellPositions() const;
 
   size_t WaitingCount() const { return waiting.size(); }
@@ -35,5 +36,5 @@ class LoginQueue {
 
   std::deque<std::shared_ptr<const LoginRequest>> waiting;
   std::vector<std::weak_ptr<const LoginRequest>> underWay;
-  double nextStart = 0;
+  Cooldown starting;
 };

@@ -23,8 +23,7 @@ void ServerAfkSystem::OnStart() {
 
 void ServerAfkSystem::OnUpdate() {
   const double now = GetWorld().time;
-  if (!IsServerActive() || now < nextCheck) return;
-  nextCheck = now + std::max(afkCheckInterval, 1.f);
+  if (!IsServerActive() || !check.TryBegin(std::max(afkCheckInterval, 1.f))) return;
   auto* logouts = GetWorld().FindFirst<ServerLogoutSystem>();
   NetServer::Current().ForEachConnection([&](Connection& client) {
     const NetIdentity* ship = client.Player();

@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "engine/component.h"
+#include "engine/cooldown.h"
 #include "engine/vector.h"
 #include "net/transport.h"
 
@@ -25,6 +26,6 @@ class ServerAfkSystem final : public Component {
 
   float afkTimeout = 90;
   float afkCheckInterval = 10;
-  double nextCheck = 0;
+  Cooldown check;
   std::unordered_map<ConnectionId, Player> players;
 };

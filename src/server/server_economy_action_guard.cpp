@@ -1,22 +1,34 @@
 #include "server/server_economy_action_guard.h"
 
-#include <map>
+#include <algorithm>
+#include <string>
+#include <vector>
 
 #include "engine/world.h"
 
 static constexpr double busyTimeoutSeconds = 15;
 
-static const PerWorld<std::map<std::pair<int, std::string>, double>> busySince;
+namespace {
+struct Action {
+  int playerId;
+  std::string scope;
+  double begin;
+  std::weak_ptr<const void> mark;
+};
+const PerWorld<std::vector<Action>> underWay;
+}  // namespace
 
-bool ServerEconomyActionGuard::TryBegin(int playerId, const std::string& scope) {
-  if (playerId < 1) return false;
+ServerEconomyActionGuard ServerEconomyActionGuard::TryBegin(int playerId, std::string_view scope) {
+  ServerEconomyActionGuard guard;
   const double now = World::Current().time;
-  const auto [mark, isNew] = busySince->try_emplace({playerId, scope}, now);
-  if (!isNew && now - mark->second < busyTimeoutSeconds) return false;
-  mark->second = now;
-  return true;
-}
-
-void ServerEconomyActionGuard::End(int playerId, const std::string& scope) {
-  busySince->erase({playerId, scope});
+  std::erase_if(*underWay, [&](const Action& action) {
+    return action.mark.expired() || now - action.begin >= busyTimeoutSeconds;
+  });
+  const bool isBusy = std::any_of(underWay->begin(), underWay->end(), [&](const Action& action) {
+    return action.playerId == playerId && action.scope == scope;
+  });
+  if (playerId < 1 || isBusy) return guard;
+  guard.mark = std::make_shared<char>();
+  underWay->push_back({playerId, std::string(scope), now, guard.mark});
+  return guard;
 }

@@ -1,11 +1,21 @@
 #pragma once
-#include <string>
+#include <memory>
+#include <string_view>
 
 // Keeps a player from spending the same money twice: while one request is checked, paid and stored,
 // others of the same scope are refused. All that spends gold or pearls uses the scope "economy".
+//
+//   const auto action = ServerEconomyActionGuard::TryBegin(playerId);
+//   if (!action) return Refuse("Please wait for your current economy action to finish.");
+//   database.InBackground(work, [action, ...](Result result) { ... });
+//
+// The action ends with the last copy, on whatever thread and in whatever way that goes.
 class ServerEconomyActionGuard {
  public:
-  // False while another request is under way. One that never ends blocks for 15 seconds.
-  static bool TryBegin(int playerId, const std::string& scope = "economy");
-  static void End(int playerId, const std::string& scope = "economy");
+  // Reads as false while another request is under way. One that never ends blocks for 15 seconds.
+  static ServerEconomyActionGuard TryBegin(int playerId, std::string_view scope = "economy");
+  explicit operator bool() const { return bool(mark); }
+
+ private:
+  std::shared_ptr<const void> mark;
 };

@@ -106,7 +106,7 @@ void ServerEntityTickManager::OnUpdate() {
   const bool wasAsleep = std::exchange(isAsleep, !IsAnybodyAtSea());
   if (isAsleep) return;
   MoveShips();
-  const ServerManager* server = ServerManager::Instance();
+  const ServerManager* server = GetWorld().FindFirst<ServerManager>();
   const bool isBusy = server && server->IsLoginBurstActive();
   for (size_t i = 0; i < kinds.size(); ++i) {
     Kind& kind = kinds[i];

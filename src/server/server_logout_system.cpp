@@ -31,12 +31,10 @@ void ServerLogoutSystem::Fields(FieldVisitor& field) {
 void ServerLogoutSystem::OnStart() {
   NetServer& net = NetServer::Current();
   net.Handle<LogoutRequestMessage>(
-      *this, [this](Connection& client, LogoutRequestMessage&) { OnRequest(client); },
-      RequireAuthenticated);
+      *this, [this](Connection& client, LogoutRequestMessage&) { OnRequest(client); });
   net.Handle<LogoutCancelMessage>(
-      *this, [this](Connection& client, LogoutCancelMessage&) { OnCancel(client); },
-      RequireAuthenticated);
-  net.connectionClosed.Add(*this, [this](Connection& client) { leavers.erase(client.id); });
+      *this, [this](Connection& client, LogoutCancelMessage&) { OnCancel(client); });
+  net.connectionClosed.Add(*this, [this](Connection& client) { countdowns.erase(client.id); });
 }
 
 static ShipRouteMove* ShipOf(const Connection& client) {
@@ -55,16 +53,14 @@ static void StopRepair(const Connection& client) {
 }
 
 void ServerLogoutSystem::OnRequest(Connection& client) {
-  Leaver& leaver = leavers[client.id];
-  const double now = GetWorld().time;
-  if (now - leaver.lastOrder < logoutRequestCooldown) return;
-  leaver.lastOrder = now;
-  const auto* health = client.Player() ? client.Player()->Get<PlayerHealth>() : nullptr;
+  if (!client.cooldowns["logout"].TryBegin(logoutRequestCooldown)) return;
+  const auto* health = client.Player()->Get<PlayerHealth>();
   if (health && health->isDead) {
     Log("PLAYER INSTANT LOGOUT (dead)");
     return LogOut(client);
   }
-  if (leaver.countdown.IsRunning()) return;
+  RoutineHandle& countdown = countdowns[client.id];
+  if (countdown.IsRunning()) return;
 
   StopRepair(client);
   auto* ship = ShipOf(client);
@@ -72,23 +68,23 @@ void ServerLogoutSystem::OnRequest(Connection& client) {
       ship && parkMovingShipBeforeLogout && ship->netMoving &&
       ship->ServerTryStartLogoutParkingMove(logoutParkingCells, logoutParkingSearchRadius);
   if (ship && !isParking) ship->ForceStopAllMovement();
-  leaver.countdown = Start(CountDown(client, isParking));
+  countdown = Start(CountDown(client, isParking));
 }
 
 void ServerLogoutSystem::OnCancel(Connection& client) {
-  Leaver& leaver = leavers[client.id];
-  leaver.lastOrder = GetWorld().time;
-  if (!leaver.countdown.IsRunning()) return;
-  leaver.countdown.Stop();
+  client.cooldowns["logout"].Begin(logoutRequestCooldown);
+  RoutineHandle& countdown = countdowns[client.id];
+  if (!countdown.IsRunning()) return;
+  countdown.Stop();
   client.Send(LogoutCountdownMessage{cancelled});
 }
 
 void ServerLogoutSystem::StartLogoutForConnection(Connection& client) {
-  Leaver& leaver = leavers[client.id];
-  if (leaver.countdown.IsRunning()) return;
+  RoutineHandle& countdown = countdowns[client.id];
+  if (countdown.IsRunning()) return;
   StopRepair(client);
   if (auto* ship = ShipOf(client)) ship->ForceStopAllMovement();
-  leaver.countdown = Start(CountDown(client, false));
+  countdown = Start(CountDown(client, false));
 }
 
 Routine ServerLogoutSystem::CountDown(Ref<Connection> client, bool isParking) {

@@ -1,5 +1,4 @@
 #pragma once
-#include <cmath>
 #include <unordered_map>
 
 #include "engine/component.h"
@@ -18,11 +17,6 @@ class ServerLogoutSystem final : public Component {
   void OnStart() override;
 
  private:
-  struct Leaver {
-    double lastOrder = -INFINITY;  // to begin or to cancel
-    RoutineHandle countdown;
-  };
-
   void OnRequest(Connection& client);
   void OnCancel(Connection& client);
   Routine CountDown(Ref<Connection> client, bool isParking);
@@ -35,6 +29,6 @@ class ServerLogoutSystem final : public Component {
   int logoutParkingSearchRadius = 4;
   float logoutParkingMaxWait = 1.25f;
 
-  std::unordered_map<ConnectionId, Leaver> leavers;
+  std::unordered_map<ConnectionId, RoutineHandle> countdowns;
   uint64_t lastLogoutFrame = 0;  // one ship leaves in a frame
 };

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "admin/admin_console.h"
+#include "admin/ban_list.h"
+#include "admin/suspicious_activity_logger.h"
 #include "engine/fields.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
@@ -17,33 +20,23 @@
 
 static const Registered<ServerManager> registered;
 
-// Systems that need no settings, so that no scene names them: the object and its component.
-static constexpr std::pair<const char*, const char*> serverSystems[] = {
-    {"BidMarketSystem", "BidMarketSystem"},
-    {"[AntiCheat] Logger", "SuspiciousActivityLogger"},
-    {"[AntiCheat] BanSystem", "BanSystem"},
-    {"[AntiCheat] Detection", "AntiCheatSystem"},
-    {"[AntiCheat] ConsoleCommands", "ConsoleAdminCommands"},
-    {"[AntiCheat] DedicatedConsole", "DedicatedServerConsole"},
-    {"[Guild] GuildSystem", "GuildSystem"},
-    {"[Chat] ChatSystem", "ChatSystem"},
-    {"[HallOfFame] HallOfFameSystem", "HallOfFameSystem"},
-    {"[BattlePoints] BattlePointsSystem", "BattlePointsSystem"},
-};
-
-ServerManager* ServerManager::Instance() {
-  return IsServerActive() ? World::Current().FindFirst<ServerManager>() : nullptr;
+// Creates a system, unless the scene holds one already.
+template <class System>
+static void Create(World& world, const char* name) {
+  if (!world.FindFirst<System>(true)) world.Create(name).Add<System>();
 }
+
+// Systems that need no settings, so that no scene names them, and their objects.
+static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
+    {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
+    {"[AntiCheat] BanSystem", Create<BanSystem>},
+    {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+};
 
 void ServerManager::Fields(FieldVisitor& field) {
   field("queueProgressBroadcastInterval", queueProgressBroadcastInterval);
   field("loginSpawnMinQuietFps", loginSpawnMinQuietFps);
   field("loginSpawnMaxQuietFrameMs", loginSpawnMaxQuietFrameMs);
-  field("maxWorldResyncRequestsPerFrame", maxWorldResyncRequestsPerFrame);
-  field("maxAoiRebuildPerFrame", maxAoiRebuildPerFrame);
-  field("minAoiRebuildIntervalPerMatch", resync.leastRebuildInterval);
-  field("maxFullResyncPerFrame", maxFullResyncPerFrame);
-  field("maxFullResyncMsPerFrame", maxFullResyncMsPerFrame);
 }
 
 void ServerManager::OnStart() {
@@ -52,27 +45,14 @@ void ServerManager::OnStart() {
   limit(queueProgressBroadcastInterval, 0.75f, 2.0f);
   limit(loginSpawnMinQuietFps, 58.0f, 60.0f);
   limit(loginSpawnMaxQuietFrameMs, 16.7f, 20.0f);
-  limit(maxWorldResyncRequestsPerFrame, 1, 4);
-  limit(maxAoiRebuildPerFrame, 16, 48);
-  limit(maxFullResyncPerFrame, 8, 24);
-  limit(maxFullResyncMsPerFrame, 0.25f, 1.25f);
 
   desk.Open();
   NetServer& net = NetServer::Current();
-  net.Handle<ResyncRequestMessage>(
-      *this, [this](Connection& client, ResyncRequestMessage&) { OnResyncRequest(client); },
-      RequireAuthenticated);
-  net.Handle<ThinBotMoveMessage>(
-      *this,
-      [](Connection& client, ThinBotMoveMessage& move) {
-        if (auto* ship = client.Player() ? client.Player()->Get<ShipRouteMove>() : nullptr)
-          ship->ServerOrderMove({move.offsetX, move.offsetY}, move.seq);
-      },
-      RequireAuthenticated);
-  net.connectionClosed.Add(*this, [this](Connection& client) {
-    desk.Forget(client);
-    resync.Forget(client);
+  net.Handle<ThinBotMoveMessage>(*this, [](Connection& client, ThinBotMoveMessage& move) {
+    if (auto* ship = client.Player()->Get<ShipRouteMove>())
+      ship->ServerOrderMove({move.offsetX, move.offsetY}, move.seq);
   });
+  net.connectionClosed.Add(*this, [this](Connection& client) { desk.Forget(client); });
   Start(StartUp());
 }
 
@@ -97,9 +77,7 @@ Routine ServerManager::StartUp() {
 }
 
 void ServerManager::CreateServerSystems() {
-  for (auto [name, component] : serverSystems)
-    if (const ComponentType* type = ComponentType::Find(component))
-      GetWorld().Create(name).Add(*type);
+  for (auto [name, create] : serverSystems) create(GetWorld(), name);
 }
 
 void ServerManager::OnUpdate() {
@@ -111,15 +89,10 @@ void ServerManager::OnUpdate() {
   };
   takeTurn("ServerManager.LoginQueue", [&] { StartQueuedLogins(); });
   takeTurn("ServerManager.QueueProgress", [&] { TellQueuePositions(); });
-  takeTurn("ServerManager.WorldResyncRequests",
-           [&] { resync.AnswerRequests(maxWorldResyncRequestsPerFrame); });
-  takeTurn("ServerManager.AOIQueue", [&] { resync.RebuildObservers(maxAoiRebuildPerFrame); });
-  takeTurn("ServerManager.FullResyncQueue",
-           [&] { resync.ResyncObjects(maxFullResyncPerFrame, maxFullResyncMsPerFrame); });
 }
 
 void ServerManager::StartQueuedLogins() {
-  if (auto request = logins.TakeNext(GetWorld().time)) Start(LogIn(std::move(request)));
+  if (auto request = logins.TakeNext()) Start(LogIn(std::move(request)));
 }
 
 Routine ServerManager::LogIn(std::shared_ptr<const LoginRequest> request) {
@@ -129,9 +102,8 @@ Routine ServerManager::LogIn(std::shared_ptr<const LoginRequest> request) {
 }
 
 void ServerManager::TellQueuePositions() {
-  if (!logins.WaitingCount() || GetWorld().time < nextQueueProgress) return;
-  nextQueueProgress = GetWorld().time + queueProgressBroadcastInterval;
-  logins.TellPositions();
+  if (logins.WaitingCount() && queueProgress.TryBegin(queueProgressBroadcastInterval))
+    logins.TellPositions();
 }
 
 bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
@@ -139,12 +111,7 @@ bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
   const float frameMs = ServerPerformance::SmoothedServerFrameMs();
   const bool isQuick =
       !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
-  return passage.LetsPass(client, GetWorld().time, isQuick);
-}
-
-void ServerManager::OnResyncRequest(Connection& client) {
-  // A login shows the whole world anyway.
-  if (!logins.HasLoginOf(client)) resync.OnRequest(client);
+  return passage.LetsPass(client, isQuick);
 }
 
 void ServerManager::RenameLoggedUser(const std::string& oldUsername,

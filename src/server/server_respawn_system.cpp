@@ -18,23 +18,17 @@ static const Registered<ServerRespawnSystem> registered;
 static constexpr double pauseBetweenRequests = 1;
 
 void ServerRespawnSystem::OnStart() {
-  NetServer& net = NetServer::Current();
-  net.Handle<RespawnRequestMessage>(
-      *this, [this](Connection& client, RespawnRequestMessage&) { OnRequest(client); },
-      RequireAuthenticated);
-  net.connectionClosed.Add(*this, [this](Connection& client) { lastRequests.erase(client.id); });
+  NetServer::Current().Handle<RespawnRequestMessage>(
+      *this, [this](Connection& client, RespawnRequestMessage&) { OnRequest(client); });
 }
 
 void ServerRespawnSystem::OnRequest(Connection& client) {
-  NetIdentity* ship = client.Player();
-  const double now = GetWorld().time;
-  const auto last = lastRequests.find(client.id);
-  if (!ship || (last != lastRequests.end() && now - last->second < pauseBetweenRequests)) return;
-  lastRequests[client.id] = now;
-  const auto* health = ship->Get<PlayerHealth>();
+  if (!client.cooldowns["respawn"].TryBegin(pauseBetweenRequests)) return;
+  NetIdentity& ship = *client.Player();
+  const auto* health = ship.Get<PlayerHealth>();
   if (!health || !health->isDead)
     return client.Send(RespawnResponseMessage{false, "You are not dead!"});
-  ReturnToSea(client, *ship);
+  ReturnToSea(client, ship);
   client.Send(RespawnResponseMessage{true, "Respawn successful!"});
 }
 

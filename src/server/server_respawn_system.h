@@ -1,8 +1,5 @@
 #pragma once
-#include <unordered_map>
-
 #include "engine/component.h"
-#include "net/transport.h"
 
 class Connection;
 class NetIdentity;
@@ -15,6 +12,4 @@ class ServerRespawnSystem final : public Component {
  private:
   void OnRequest(Connection& client);
   void ReturnToSea(Connection& client, NetIdentity& ship);
-
-  std::unordered_map<ConnectionId, double> lastRequests;
 };

@@ -10,6 +10,7 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "visibility/login_spawn_visibility_gate.h"
+#include "visibility/observer_rebuild_queue.h"
 #include "visibility/server_spatial_aoi_grid.h"
 
 static const Registered<MatchDistanceInterestManagement> registered;
@@ -93,7 +94,6 @@ void MatchDistanceInterestManagement::OnRemoved(NetIdentity& identity) {
   const auto found = entries.find(identity.NetId());
   if (found == entries.end()) return;
   if (identity.Group()) Leave(found->second, identity.Group());
-  if (found->second.isQueued) std::erase(queue, &found->second);
   entries.erase(found);
 }
 
@@ -102,7 +102,7 @@ void MatchDistanceInterestManagement::OnGroupChanged(NetIdentity& identity, cons
   if (found == entries.end()) return;
   if (before) Leave(found->second, before);
   if (identity.Group()) Join(found->second);
-  Queue(found->second);
+  ObserverRebuildQueue::Enqueue(identity);
 }
 
 void MatchDistanceInterestManagement::Join(Entry& entry) {
@@ -122,7 +122,7 @@ void MatchDistanceInterestManagement::Leave(Entry& entry, const Guid& group) {
 }
 
 void MatchDistanceInterestManagement::OnReset() {
-  entries.clear(), tracked.clear(), queue.clear(), lookouts.clear();
+  entries.clear(), tracked.clear(), lookouts.clear();
   cursor = 0;
 }
 
@@ -138,37 +138,21 @@ void MatchDistanceInterestManagement::NotifyIdentityMoved(NetIdentity& identity)
   if (found == entries.end()) return;
   Entry& entry = found->second;
   const Cell cell = MovedCell(identity);
-  const double now = GetWorld().time;
-  if (cell == entry.cell || now < entry.nextRebuild) return;
+  if (cell == entry.cell || !entry.moved.TryBegin(std::max(movedRebuildCooldown, 0.01f))) return;
   entry.cell = cell;
-  entry.nextRebuild = now + double(std::max(movedRebuildCooldown, 0.01f));
   ServerSpatialAoiGrid::UpdateCell(identity);
-  Queue(entry);
-}
-
-void MatchDistanceInterestManagement::Queue(Entry& entry) {
-  if (!std::exchange(entry.isQueued, true)) queue.push_back(&entry);
+  ObserverRebuildQueue::Enqueue(identity);
 }
 
 void MatchDistanceInterestManagement::OnLateUpdate() {
   if (!IsServerActive()) return;
-  const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   for (auto& [group, players] : lookouts) Refresh(players);
   areLookoutsFresh = true;
-  RebuildQueued();
+  ObserverRebuildQueue::Process();
+  const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   if (!tracked.empty()) Sweep();
   areLookoutsFresh = false;
   ServerSpikeDiagnostics::RecordAoiRebuildMs(sample);
-}
-
-void MatchDistanceInterestManagement::RebuildQueued() {
-  constexpr size_t most = 12;
-  const size_t count = std::min(queue.size(), most);
-  for (size_t i = 0; i < count; ++i) {
-    queue[i]->isQueued = false;
-    NetServer::Current().RebuildObservers(*queue[i]->identity);
-  }
-  queue.erase(queue.begin(), queue.begin() + ptrdiff_t(count));
 }
 
 // Looks after so many objects that each has its turn once per period, as far as time allows.

@@ -2,6 +2,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/cooldown.h"
 #include "engine/vector.h"
 #include "net/interest.h"
 
@@ -43,9 +44,8 @@ class MatchDistanceInterestManagement : public InterestManager {
  private:
   struct Entry {
     NetIdentity* identity;
-    Cell cell;               // when it last moved on
-    double nextRebuild = 0;  // not earlier for having moved on
-    bool isQueued = false;
+    Cell cell;  // when it last moved on
+    Cooldown moved;
     size_t place = 0;  // among the tracked ones
   };
   struct Lookout {  // what a rebuild needs to know of a player, side by side in memory
@@ -56,16 +56,13 @@ class MatchDistanceInterestManagement : public InterestManager {
   };
   void Refresh(std::vector<Lookout>& players) const;
   Cell MovedCell(const NetIdentity& identity) const;
-  void Queue(Entry& entry);
   void Join(Entry& entry);
   void Leave(Entry& entry, const Guid& group);
-  void RebuildQueued();
   void Sweep();
 
-  std::unordered_map<uint32_t, Entry> entries;  // all spawned objects, by net id
-  std::vector<Entry*> tracked;                  // those in a group
-  size_t cursor = 0;                            // the next of them to be looked after
-  std::vector<Entry*> queue;
+  std::unordered_map<uint32_t, Entry> entries;              // all spawned objects, by net id
+  std::vector<Entry*> tracked;                              // those in a group
+  size_t cursor = 0;                                        // the next of them to be looked after
   std::unordered_map<Guid, std::vector<Lookout>> lookouts;  // by group
   bool areLookoutsFresh = false;                            // while nobody moves
 };

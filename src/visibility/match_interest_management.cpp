@@ -1,9 +1,8 @@
 #include "visibility/match_interest_management.h"
 
-#include <algorithm>
-
 #include "net/net_server.h"
 #include "visibility/login_spawn_visibility_gate.h"
+#include "visibility/observer_rebuild_queue.h"
 #include "visibility/server_spatial_aoi_grid.h"
 
 static const Registered<MatchInterestManagement> registered;
@@ -19,17 +18,10 @@ void MatchInterestManagement::OnRemoved(NetIdentity& identity) {
 }
 
 void MatchInterestManagement::OnGroupChanged(NetIdentity& identity, const Guid& before) {
-  for (const Guid& group : {before, identity.Group()})
-    if (std::find(changedGroups.begin(), changedGroups.end(), group) == changedGroups.end())
-      changedGroups.push_back(group);
-}
-
-void MatchInterestManagement::OnLateUpdate() {
-  if (changedGroups.empty()) return;
-  NetServer& server = NetServer::Current();
-  const auto changed = std::exchange(changedGroups, {});
-  server.objects.ForEach([&](NetIdentity& identity) {
-    if (std::find(changed.begin(), changed.end(), identity.Group()) != changed.end())
-      server.RebuildObservers(identity);
+  NetServer::Current().objects.ForEach([&](NetIdentity& other) {
+    if (other.Group() == before || other.Group() == identity.Group())
+      ObserverRebuildQueue::Enqueue(other);
   });
 }
+
+void MatchInterestManagement::OnLateUpdate() { ObserverRebuildQueue::Process(); }

@@ -1,6 +1,4 @@
 #pragma once
-#include <vector>
-
 #include "net/interest.h"
 
 // Shows players every object of their map, however far away.
@@ -9,9 +7,5 @@ class MatchInterestManagement : public InterestManager {
   bool MayObserve(const NetIdentity& identity, const Connection& connection) override;
   void OnGroupChanged(NetIdentity& identity, const Guid& before) override;
   void OnRemoved(NetIdentity& identity) override;
-  void OnReset() override { changedGroups.clear(); }
   void OnLateUpdate() override;
-
- private:
-  std::vector<Guid> changedGroups;  // somebody has come or gone
 };

@@ -1,42 +1,42 @@
 #include "visibility/observer_rebuild_queue.h"
 
-#include <algorithm>
+#include <vector>
 
+#include "engine/per_world.h"
 #include "engine/server_spike_diagnostics.h"
-#include "engine/text.h"
-#include "engine/world.h"
 #include "net/net_server.h"
 
-static const Registered<ObserverRebuildQueue> registered;
+namespace {
+struct Waiting {
+  std::vector<Ref<NetIdentity>> objects;  // the oldest first
+  std::vector<bool> isListed;             // by net id
+};
+const PerWorld<Waiting> waiting;
+}  // namespace
 
 void ObserverRebuildQueue::Enqueue(NetIdentity& identity) {
-  if (!identity.NetId()) return;
-  World& world = World::Current();
-  auto* waiting = world.FindFirst<ObserverRebuildQueue>();
-  if (!waiting) {
-    Object& object = world.Create("ObserverRebuildQueue");
-    object.survivesSceneChange = true;
-    waiting = &object.Add<ObserverRebuildQueue>();
-  }
-  auto& queue = waiting->queue;
-  if (std::find(queue.begin(), queue.end(), &identity) == queue.end()) queue.push_back(identity);
+  const uint32_t id = identity.NetId();
+  if (!id) return;
+  auto& [objects, isListed] = *waiting;
+  if (id >= isListed.size()) isListed.resize(id + 1);
+  if (isListed[id]) return;
+  isListed[id] = true;
+  objects.push_back(identity);
 }
 
-void ObserverRebuildQueue::OnUpdate() {
-  if (queue.empty() || !IsServerActive()) return;
+void ObserverRebuildQueue::Process() {
+  auto& [objects, isListed] = *waiting;
+  if (objects.empty()) return;
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-  const size_t queuedBefore = queue.size();
   int rebuilt = 0;
   size_t taken = 0;
-  while (taken < queue.size() && rebuilt < MaxRebuildsPerFrame) {
-    NetIdentity* identity = queue[taken++].Get();
+  while (taken < objects.size() && rebuilt < MaxRebuildsPerFrame) {
+    NetIdentity* identity = objects[taken++].Get();
     if (!identity || !identity->NetId()) continue;
+    isListed[identity->NetId()] = false;
     NetServer::Current().RebuildObservers(*identity);
     ++rebuilt;
   }
-  queue.erase(queue.begin(), queue.begin() + ptrdiff_t(taken));
-  if (sample)
-    ServerSpikeDiagnostics::RecordSample(
-        "ObserverRebuildQueue", sample,
-        Concat("queuedBefore=", queuedBefore, " remaining=", queue.size()), rebuilt);
+  objects.erase(objects.begin(), objects.begin() + ptrdiff_t(taken));
+  ServerSpikeDiagnostics::RecordSample("ObserverRebuildQueue", sample, {}, rebuilt);
 }

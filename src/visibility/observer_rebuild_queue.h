@@ -1,19 +1,14 @@
 #pragma once
-#include <vector>
-
-#include "engine/component.h"
 
 class NetIdentity;
 
-// Spreads observer rebuilds that can wait over several frames.
-class ObserverRebuildQueue : public Component {
+// Objects whose observers are to be worked out anew: because they have moved on, changed the map,
+// or a player near them has. The interest manager works through them at the end of each frame, some
+// at a time.
+class ObserverRebuildQueue {
  public:
   static constexpr int MaxRebuildsPerFrame = 24;
 
   static void Enqueue(NetIdentity& identity);  // once, until its turn comes
-
-  void OnUpdate() override;
-
- private:
-  std::vector<Ref<NetIdentity>> queue;
+  static void Process();
 };

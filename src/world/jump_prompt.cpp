@@ -4,10 +4,10 @@
 
 #include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
+#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
 #include "combat/player_health.h"
-#include "engine/input.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "world/map_zone_manager.h"
@@ -33,7 +33,7 @@ void JumpPrompt::OnUpdate() {
 
   const auto* health = Get<PlayerHealth>();
   if (!(health && health->isDead) && GetWorld().time >= keyWorksAt &&
-      Input::Get().WentDown(GameKeybinds::Get().MapJump))
+      WorldInput::WentDown(GameKeybinds::Get().MapJump))
     Jump();
 }
 
@@ -75,7 +75,6 @@ void JumpPrompt::Refuse(const std::string& map, int seconds) {
 }
 
 void JumpPrompt::Jump() {
-  if (GameKeybinds::IsInputFieldFocused()) return;
   auto& ship = *Get<MapZoneManager>();
   ship.TryJump();
   keyWorksAt = GetWorld().time + ship.JumpRequestCooldown();

@@ -10,9 +10,8 @@
 #include "persistence/database_manager.h"
 #include "persistence/player_save.h"
 #include "player/player_currency.h"
-#include "server/server_manager.h"
 #include "visibility/login_spawn_visibility_gate.h"
-#include "visibility/server_spatial_aoi_grid.h"
+#include "visibility/world_resync.h"
 #include "world/edge_spawn_safety.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
@@ -134,11 +133,7 @@ void MapZoneManager::MoveTo(const std::string& mapId, Vec3 position) {
   Identity()->SetGroup(MapIdToGuid(mapId));
   ServerDropConnectionFromObservedObjectsInMap(before);
 
-  ServerSpatialAoiGrid::UpdateCell(*Identity());
-  if (ServerManager* server = ServerManager::Instance())
-    server->ForceLocalizedAoiRebuild(*Identity());
-  else
-    NetServer::Current().RebuildObservers(*Identity());
+  WorldResync::RebuildAround(*Identity());
   TargetOnTeleported(mapId, GetObject().Position(), ship.teleportEpoch);
 }
 

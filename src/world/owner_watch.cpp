@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/fields.h"
+#include "engine/world.h"
 #include "net/net_identity.h"
-#include "server/server_manager.h"
-#include "visibility/server_spatial_aoi_grid.h"
+#include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
 static constexpr double teleportGrace = 0.5;  // the owner hears of the new place meanwhile
@@ -22,8 +22,7 @@ void OwnerWatch::Tick() {
   const double now = NetworkTime();
   const Vec3 position = ship.GetObject().Position();
   history.Add(now, position.XY());
-  if (ship.netMoving || !ship.Owner() || now < nextReconcile) return;
-  nextReconcile = now + reconcileInterval;
+  if (ship.netMoving || !ship.Owner() || !reconcile.TryBegin(reconcileInterval)) return;
   ship.TargetReconcile(position, ++reconciles);
 }
 
@@ -55,11 +54,9 @@ void OwnerWatch::PutRight() {
   if (!ship.Owner()) return;
   ship.TargetPrepareHardResync();
   ship.ForcePositionSync();
-  if (ServerManager* server = ServerManager::Instance()) {
-    ServerSpatialAoiGrid::UpdateCell(*ship.Identity());
-    server->ForceLocalizedAoiRebuild(*ship.Identity());
-    server->ForceFullResync(*ship.Identity());
-  }
+  WorldResync::RebuildAround(*ship.Identity());
+  if (auto* resync = ship.GetWorld().FindFirst<WorldResync>())
+    resync->ResyncAround(*ship.Identity());
   ship.ServerSendCurrentRouteResync();
 }
 

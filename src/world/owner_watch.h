@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/cooldown.h"
 #include "world/position_history.h"
 
 class FieldVisitor;
@@ -28,6 +29,7 @@ class OwnerWatch {
   float patience = 0.75f;  // seconds; after a turn the client catches up by itself
   float reconcileInterval = 1.5f;
 
-  double ignoreReportsUntil = 0, lastInStep = 0, nextReconcile = 0;
+  double ignoreReportsUntil = 0, lastInStep = 0;
+  Cooldown reconcile;
   uint32_t reconciles = 0;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -16,6 +17,13 @@ class ServerTropicalSystem {
   };
 
   static ServerTropicalSystem* Instance() { return nullptr; }  // none while there is no event
+
+  // Takes the player there after a countdown, then calls back; a countdown that is broken off never
+  // does. False if it can't begin.
+  bool RequestEnter(Connection&, std::function<void()> /*onFinishSuccess*/) { return false; }
+
+  void OnTropicalNpcKilled(Vec3 /*deathPosition*/) {}
+  void OnTropicalBossKilled() {}
 
   std::optional<PreviousPlace> TryGetPreviousMapForRespawn(ConnectionId) { return {}; }
   void OnPlayerRespawnedOutOfTropical(ConnectionId) {}

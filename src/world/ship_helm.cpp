@@ -9,7 +9,6 @@
 #include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "net/connection.h"
-#include "persistence/player_snapshot.h"
 #include "world/cell_search.h"
 #include "world/grid_pathfinder.h"
 #include "world/map_zone_manager.h"
@@ -108,7 +107,6 @@ bool ShipHelm::Park(int cells, int maxSearchRadius) {
 }
 
 bool ShipHelm::IsLocked() const {
-  if (!HasItsStoredState(ship.GetObject())) return true;
   const auto* health = ship.Get<PlayerHealth>();
   if (health && health->isDead) return true;
   const auto* map = ship.Get<MapZoneManager>();

@@ -18,7 +18,7 @@ class ShipHelm {
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
   bool SailTo(Vec2 target);
   bool Park(int cells, int maxSearchRadius);
-  bool IsLocked() const;  // not loaded yet, sunk, or in the death zone
+  bool IsLocked() const;  // sunk, or in the death zone
 
   void TakeWaitingTarget(Cell reached);  // at the centre of a cell
   void ForgetWaitingTarget() { waitingTarget.reset(); }

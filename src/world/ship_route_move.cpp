@@ -151,6 +151,11 @@ void ShipRouteMove::ForcePositionSync() {
   if (ServerOnly()) syncPos = GetObject().Position();
 }
 
+void ShipRouteMove::RepeatRoute(Connection* receiver) {
+  ForcePositionSync();
+  ServerSendCurrentRouteResyncTo(receiver);
+}
+
 void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)

@@ -4,6 +4,7 @@
 
 #include "engine/grid.h"
 #include "net/synced.h"
+#include "visibility/route_teller.h"
 #include "world/owner_watch.h"
 #include "world/sea_area.h"
 #include "world/ship_helm.h"
@@ -20,7 +21,7 @@
 //            OwnerWatch  keeps the owner's picture of the ship close to the truth
 //   client   ShipReplay  shows the voyage
 //            HelmLink    the owner's line to the helm
-class ShipRouteMove final : public ShipIdentity {
+class ShipRouteMove final : public ShipIdentity, public RouteTeller {
  public:
   Synced<float> fieldsPerSecond{this, 4.4595f};  // cells a second
   Synced<float> speedMultiplier{this, 1};
@@ -56,6 +57,8 @@ class ShipRouteMove final : public ShipIdentity {
   bool IsWorldPointInsideSeaBounds(Vec2 world) const { return sea.Contains(world); }
 
   // On the server: put clients right.
+  bool IsUnderWay() const override { return netMoving; }
+  void RepeatRoute(Connection* receiver) override;
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
   // Without a target, to all observers. That a ship rests is told to all in any case.
@@ -114,7 +117,7 @@ class ShipRouteMove final : public ShipIdentity {
   void OnHardResync();
   void OnReconcile(Vec3 position, uint32_t number);
 
-  Command<> CmdRequestResync{this, &ShipRouteMove::OnResyncRequest};
+  Command<> CmdRequestResync{this, &ShipRouteMove::OnResyncRequest, NetCall::OwnerAnyTime};
   Command<Vec3, double> CmdReportClientVisualState{this, &ShipRouteMove::OnReport,
                                                    Channel::Unreliable};
   ToObservers<Vec3, std::string> RpcStopMove{this, &ShipRouteMove::OnStopCall};

@@ -42,7 +42,7 @@ void ShipVoyage::Fields(FieldVisitor& field) {
 void ShipVoyage::OnServerStart() {
   // Ships that appear together take turns.
   const uint32_t turn = ship.NetId() * 2654435761u % 1000;
-  nextHeartbeat = NetworkTime() + std::max(heartbeatInterval, 0.1f) * turn / 1000.0;
+  heartbeat.Begin(std::max(heartbeatInterval, 0.1f) * turn / 1000.0);
   lastInterestPosition = ship.GetObject().Position().XY();
 }
 
@@ -81,11 +81,9 @@ void ShipVoyage::Tick(float seconds) {
 
 void ShipVoyage::SendDueRoutes() {
   const int cells = std::max(heartbeatCells, 16);
-  const double now = NetworkTime();
-  if (heartbeatInterval > 0 && now >= nextHeartbeat) {
-    nextHeartbeat = now + std::max(heartbeatInterval, 0.1f);
-    if (TakeHeartbeat(heartbeatsPerFrame)) SendRoute(cells);
-  }
+  if (heartbeatInterval > 0 && heartbeat.TryBegin(std::max(heartbeatInterval, 0.1f)) &&
+      TakeHeartbeat(heartbeatsPerFrame))
+    SendRoute(cells);
   if (std::exchange(mustRepeatRoute, false) && TakeHeartbeat(heartbeatsPerFrame)) SendRoute(cells);
 }
 
@@ -107,12 +105,8 @@ void ShipVoyage::Sail(float seconds) {
 
 void ShipVoyage::TellPosition() {
   const Vec3 position = ship.GetObject().Position();
-  const double now = NetworkTime();
-  if (route.IsUnderWay() && (position - ship.syncPos).Length() <= farOff) {
-    if (now < nextPosition) return;
-    nextPosition = now + 1;
-  }
-  ship.syncPos = position;
+  const bool isNear = route.IsUnderWay() && (position - ship.syncPos).Length() <= farOff;
+  if (!isNear || telling.TryBegin(1)) ship.syncPos = position;
 }
 
 void ShipVoyage::TellInterest() {

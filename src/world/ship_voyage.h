@@ -2,6 +2,7 @@
 #include <span>
 #include <string_view>
 
+#include "engine/cooldown.h"
 #include "world/sailing_route.h"
 
 class Connection;
@@ -39,7 +40,7 @@ class ShipVoyage {
   float interestDistance = 1.2f;
 
   int routeVersion = 0;
-  double nextHeartbeat = 0, nextPosition = 0;
+  Cooldown heartbeat, telling;
   bool mustRepeatRoute = false;  // for clients that are just getting the ship
   Vec2 lastInterestPosition;
 };

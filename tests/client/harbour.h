@@ -8,6 +8,7 @@
 #include "client/shell/saved_login_list.h"
 #include "combat/player_health.h"
 #include "engine/input.h"
+#include "engine/text.h"
 #include "engine/ui/input_field.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
@@ -31,17 +32,23 @@ class Harbour {
       WorldScope scope(server);
       server.LoadScenes({"world"});
       net.makeTransport = [this] { return network.MakeServer(); };
-      net.Handle<NonceRequestMessage>([this](Connection& from, NonceRequestMessage& message) {
-        Hear(from, "nonce for " + *message.username);
-        if (answersNonce) from.Send(NonceResponseMessage{"5a17"});
-      });
-      net.Handle<LoginMessage>([this](Connection& from, LoginMessage& message) {
-        Hear(from, "login of " + *message.username);
-        login = message;
-      });
-      net.Handle<RegisterMessage>([this](Connection& from, RegisterMessage& message) {
-        Hear(from, "register " + *message.username + " " + *message.email);
-      });
+      net.Handle<NonceRequestMessage>(
+          [this](Connection& from, NonceRequestMessage& message) {
+            Hear(from, "nonce for " + *message.username);
+            if (answersNonce) from.Send(NonceResponseMessage{"5a17"});
+          },
+          MessageAccess::Anyone);
+      net.Handle<LoginMessage>(
+          [this](Connection& from, LoginMessage& message) {
+            Hear(from, "login of " + *message.username);
+            login = message;
+          },
+          MessageAccess::Anyone);
+      net.Handle<RegisterMessage>(
+          [this](Connection& from, RegisterMessage& message) {
+            Hear(from, "register " + *message.username + " " + *message.email);
+          },
+          MessageAccess::Anyone);
       net.Handle<LogoutRequestMessage>(
           [this](Connection& from, LogoutRequestMessage&) { Hear(from, "logout"); });
       net.Handle<LogoutCancelMessage>(
@@ -97,8 +104,11 @@ class Harbour {
 
   Object& Element(const std::string& name) { return *player.FindAny(name); }
   bool IsShown(const std::string& name) { return Element(name).IsActive(); }
-  std::string TextOf(const std::string& name) {
-    return Element(name).GetBelow<Text>(true)->GetText();
+  std::string TextOf(const std::string& name) {  // without the marks that nobody sees
+    std::string text = Element(name).GetBelow<Text>(true)->GetText();
+    for (std::string_view mark : {writtenBegins, writtenEnds})
+      for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
+    return text;
   }
   std::string Status() { return TextOf("StatusiMesazhi"); }
   void Type(const std::string& name, const std::string& text) {

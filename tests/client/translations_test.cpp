@@ -8,6 +8,7 @@
 
 #include "engine/log.h"
 #include "engine/resources.h"
+#include "engine/text.h"
 #include "engine/ui/text.h"
 #include "engine/world.h"
 
@@ -26,8 +27,11 @@ class TranslationsTest : public testing::Test {
           "Gold\tGold\n"
           "  Two   words \tzwei\\nZeilen\n"
           "You have sunk\tVersenkt:\n"
+          "{0} has sunk {1}!\t{1} wurde von {0} versenkt!\n"
           "for\tfür\n"
-          "Pirates\tPiraten\n");
+          "Pirates\tPiraten\n"
+          "Boarding\tEntern\n"
+          "Boarding protection\tEnterschutz\n");
     Write("it", "Shop\tNegozio\ngold\tGold\n");
   }
   ~TranslationsTest() override {
@@ -50,6 +54,7 @@ TEST_F(TranslationsTest, FollowsTheLanguageFiles) {
       {"de", "Shop", "Laden"},
       {"de", " Two\nwords ", "zwei\nZeilen"},
       {"de", "You have sunk  Fortuna for  5 gold", "Versenkt:  Fortuna für  5 gold"},
+      {"de", "+8 Boarding protection", "+8 Enterschutz"},
       {"de", "Unknown   text", "Unknown   text"},
       {"de", "Negozio", "Laden"},  // what stands there in another language
       {"it", "Laden", "Negozio"},
@@ -66,6 +71,21 @@ TEST_F(TranslationsTest, FollowsTheLanguageFiles) {
   }
   translations.Load("de");
   EXPECT_EQ(translations.TranslateLines("Shop\nPirates"), "Laden\nPiraten");
+}
+
+TEST_F(TranslationsTest, WhatPlayersWroteStaysInEverySentence) {
+  const std::string shop = AsWritten("Shop"), place = AsWritten("{0}");
+  const std::pair<std::string, std::string> cases[] = {
+      {shop, shop},
+      {Concat("You have sunk ", shop, " for 5 gold"), Concat("Versenkt: ", shop, " für 5 gold")},
+      {Concat(place, " has  sunk ", shop, "!"), Concat(shop, " wurde von ", place, " versenkt!")},
+      {Concat("Shop\n", AsWritten("Shop\nShop"), "\nShop"),
+       Concat("Laden\n", AsWritten("Shop\nShop"), "\nLaden")},
+      {"Wait {0} for", "Wait {0} für"},
+  };
+  Translations translations;
+  translations.Load("de");
+  for (auto& [text, expected] : cases) EXPECT_EQ(translations.TranslateLines(text), expected);
 }
 
 TEST_F(TranslationsTest, UnknownLanguagesAreEnglish) {

@@ -13,6 +13,8 @@
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/ui.h"
 #include "npc/glitter_entity.h"
 #include "world/map_zone_manager.h"
 #include "world/sea_test.h"
@@ -221,6 +223,25 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
   }
   ChooseView(1);
   EXPECT_EQ(OrdersAfter({12, 0}, Key::Mouse1), 0) << "beside the framed view";
+}
+
+TEST_F(ViewTest, KeysOfATextSteerNothing) {
+  GameKeybinds::Get().ForceMove = 'g';
+  Object& field = own.Create("field", &own.Create("canvas"));
+  field.Parent()->Add<Canvas>();
+  input.MoveMouse(camera->WorldToScreen({2, 2}));
+  auto ordersAfterKey = [&] {
+    const uint32_t before = ship.NextClientSeq();
+    input.Press('g');
+    input.Release('g');
+    sea.StepFor(0.2);
+    return int(ship.NextClientSeq() - before - 1);
+  };
+  EXPECT_EQ(ordersAfterKey(), 1);
+  field.Add<InputField>().Focus();
+  EXPECT_EQ(ordersAfterKey(), 0);
+  Ui::Get().Select(nullptr);
+  EXPECT_EQ(ordersAfterKey(), 1);
 }
 
 TEST_F(ViewTest, ClicksComeOneAtATime) {

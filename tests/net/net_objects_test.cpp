@@ -9,6 +9,7 @@ struct Hull : NetComponent {
   Synced<std::string> flag{this, "none", &Hull::OnFlagChanged};
   Command<int> CmdRepair{this, &Hull::ServerRepair};
   Command<Ref<NetIdentity>> CmdHail{this, &Hull::ServerHail, NetCall::AnyClient};
+  Command<> CmdAsk{this, &Hull::ServerAnswer, NetCall::OwnerAnyTime};
   ToObservers<int> RpcSpray{this, &Hull::ShowSpray, Channel::Unreliable};
   ToObservers<int, std::string> RpcSunk{this, &Hull::ShowSunk};
   ToClient<float> TargetCooldown{this, &Hull::SetCooldown};
@@ -36,6 +37,7 @@ struct Hull : NetComponent {
     if (flag == "burning") throw std::runtime_error("fire");
   }
   void ServerRepair(int amount) { hp += amount; }
+  void ServerAnswer() { ++questions; }
   void ServerHail(Connection& sender, Ref<NetIdentity> other) {
     hailedBy = sender.id;
     hailedFrom = other;
@@ -51,7 +53,7 @@ struct Hull : NetComponent {
   ConnectionId hailedBy = 0;
   Ref<NetIdentity> hailedFrom;
   int spray = 0;
-  int observersAnnounced = 0;
+  int observersAnnounced = 0, questions = 0;
   static inline PerWorld<int> stops;
 };
 
@@ -368,10 +370,12 @@ TEST(NetObjects, ForgedAndBrokenMessagesAreDropped) {
   ASSERT_TRUE(sea.Until([&] { return SharedSea::Client(client).IsReady(); }));
   auto* ship = sea.ConnectionOf(client).Player()->Get<Hull>();
   int shouts = 0;
-  sea.Server().Handle<Shout>([&](Connection&, Shout& shout) {
-    ++shouts;
-    if (shout.text == "mutiny") throw std::runtime_error("mutiny");
-  });
+  sea.Server().Handle<Shout>(
+      [&](Connection&, Shout& shout) {
+        ++shouts;
+        if (shout.text == "mutiny") throw std::runtime_error("mutiny");
+      },
+      MessageAccess::Anyone);
   Forger forger(sea);
   LogCapture log;
   Writer out;
@@ -416,6 +420,74 @@ TEST(NetObjects, ForgedAndBrokenMessagesAreDropped) {
   forger.Send(EncodeMessage(good, Shout{"ahoy"}));
   sea.StepFor(0.1);
   EXPECT_EQ(shouts, before + 1);
+}
+
+TEST(NetObjects, NoOrderCountsBeforeTheGameTakesIt) {
+  struct Whisper {
+    int volume = 0;
+  };
+  SharedSea sea;
+  sea.StartServer();
+  World &client = sea.Join(), &other = sea.Join(), &visitor = sea.Join(false);
+  ASSERT_TRUE(sea.Until([&] {
+    return SharedSea::Client(client).objects.Count() == 2 && SharedSea::Client(other).IsReady() &&
+           SharedSea::Client(visitor).IsConnected();
+  }));
+  auto* ship = sea.ConnectionOf(client).Player()->Get<Hull>();
+  auto* foreign = sea.ConnectionOf(other).Player()->Get<Hull>();
+  bool isLoaded = false;
+  sea.Server().takesOrders = [&](const NetIdentity& player) {
+    return isLoaded || &player != ship->Identity();
+  };
+  int shouts = 0, whispers = 0;
+  sea.Server().Handle<Shout>([&](Connection&, Shout&) { ++shouts; });
+  sea.Server().Handle<Whisper>([&](Connection&, Whisper&) { ++whispers; }, MessageAccess::Anyone);
+  for (int accepted : {0, 1}) {
+    isLoaded = accepted;
+    {
+      WorldScope scope(client);
+      At<Hull>(client, ship->NetId())->CmdRepair(1);
+      At<Hull>(client, ship->NetId())->CmdAsk();
+      At<Hull>(client, foreign->NetId())->CmdHail(*LocalPlayer());
+    }
+    for (World* sender : {&client, &visitor}) {
+      SharedSea::Client(*sender).Send(Shout{});
+      SharedSea::Client(*sender).Send(Whisper{});
+    }
+    sea.StepFor(0.1);
+    EXPECT_EQ(ship->hp, 90 + accepted);
+    EXPECT_EQ(bool(foreign->hailedFrom), bool(accepted));
+    EXPECT_EQ(shouts, accepted) << "who has no ship isn't heard either";
+    EXPECT_EQ(ship->questions, 1 + accepted);
+    EXPECT_EQ(whispers, 2 + 2 * accepted);
+  }
+}
+
+TEST(NetObjects, AMessageHasOneHandler) {
+  struct Listener : Component {};
+  SharedSea sea;
+  NetServer& net = sea.Server();
+  std::string heard;
+  auto handle = [&](Component& owner, const char* name) {
+    net.Handle<Shout>(owner, [&heard, name](Connection&, Shout&) { heard += name; });
+  };
+  auto &first = sea.AddTo<Listener>(sea.server), &second = sea.AddTo<Listener>(sea.server);
+  handle(first, "first");
+  handle(first, "first anew");
+  EXPECT_THROW(handle(second, "second"), std::logic_error);
+  sea.StartServer();
+  World& client = sea.Join();
+  const auto shout = [&] {
+    SharedSea::Client(client).Send(Shout{});
+    sea.StepFor(0.1);
+    return std::exchange(heard, "");
+  };
+  ASSERT_TRUE(sea.Until([&] { return SharedSea::Client(client).IsReady(); }));
+  EXPECT_EQ(shout(), "first anew");
+  sea.server.Destroy(&first);
+  EXPECT_EQ(shout(), "");
+  handle(second, "second");
+  EXPECT_EQ(shout(), "second");
 }
 
 TEST(NetObjects, FailuresStayWhereTheyHappen) {

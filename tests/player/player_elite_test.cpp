@@ -122,7 +122,7 @@ TEST_F(PlayerEliteTest, ASailingShipStopsForTheChange) {
   EXPECT_EQ(seen.GetBelow<SpriteRenderer>()->GetSprite()->path, "EliteSpriteSets/elite_1");
 }
 
-TEST_F(PlayerEliteTest, OrdersNeedAPauseAndALoadedPlayer) {
+TEST_F(PlayerEliteTest, OrdersNeedAPause) {
   elite.UnlockElite(1);
   elite.UnlockElite(EliteDef::GhostShipLevel);
   Command(&InventoryUI::CmdEquipElite, 11);
@@ -133,11 +133,7 @@ TEST_F(PlayerEliteTest, OrdersNeedAPauseAndALoadedPlayer) {
   EXPECT_EQ(elite.equippedElite, 99) << "even a refused one takes its time";
   EXPECT_EQ(elite.wornElite, EliteDef::GhostShipLevel);
 
-  auto& stored = ship.GetObject().GetOrAdd<StoredPlayer>();
-  Command(&InventoryUI::CmdEquipElite, 1);
   sea.StepFor(0.2);
-  EXPECT_EQ(elite.equippedElite, 99);
-  stored.isApplied = true;
   ship.Get<PlayerHealth>()->TakeDamage(INT32_MAX);
   Command(&InventoryUI::CmdEquipElite, 1);
   sea.StepFor(0.2);

@@ -163,14 +163,13 @@ TEST(SpatialGrid, FindsObjectsBySquares) {
 
 TEST(ObserverRebuildQueue, SpreadsItsWork) {
   LoneServer<CountingInterest> server;
-  server.interest.SetEnabled(false);  // no sweep
   std::vector<NetIdentity*> objects;
   for (int i = 0; i < 60; ++i) objects.push_back(&server.Spawn({}));
   for (int twice = 0; twice < 2; ++twice)
     for (NetIdentity* identity : objects) ObserverRebuildQueue::Enqueue(*identity);
   for (int i = 0; i < 30; ++i) server.world.Destroy(&objects[size_t(i)]->GetObject());
   for (size_t rebuilt : {24, 30, 30}) {
-    server.world.Step(0.1);
+    ObserverRebuildQueue::Process();
     EXPECT_EQ(server.interest.rebuilds.size(), rebuilt);
   }
   EXPECT_EQ(server.interest.rebuilds[objects.back()], 1);

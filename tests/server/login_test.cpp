@@ -207,6 +207,21 @@ TEST_F(ServerLoginTest, ServerStopsWhilePlayersLoad) {
   }
 }
 
+TEST_F(ServerLoginTest, NoOrderCountsWhileThePlayerLoads) {
+  CreateAccount("bob");
+  TestPlayer& bob = Connect();
+  SendLogin(bob, "bob");
+  WaitUntil([&] { return bob.IsAt("Loading data..."); });
+  bob.Send(LogoutRequestMessage{});
+  bob.Send(RespawnRequestMessage{});
+  WaitUntil([&] { return bob.readyCount > 0; });
+  StepFor(0.5);
+  EXPECT_TRUE(bob.countdown.empty());
+  EXPECT_FALSE(bob.WasTold("You are not dead!"));
+  bob.Send(RespawnRequestMessage{});
+  WaitUntil([&] { return bob.WasTold("You are not dead!"); });
+}
+
 TEST_F(ServerLoginTest, FailedLoadingLeavesNothingBehind) {
   CreateAccount("bob");
   const std::string schema = DatabaseSettings(connectionString).database;

@@ -118,7 +118,7 @@ class GameServerTest : public DatabaseTest {
       return made;
     };
     server->LoadScenes({"world", "server"});
-    WaitUntil([] { return ServerManager::Instance() && ServerManager::Instance()->IsReady(); });
+    WaitUntil([&] { return server->FindFirst<ServerManager>()->IsReady(); });
   }
   void StopServer() {
     if (!server) return;

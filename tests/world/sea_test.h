@@ -10,6 +10,7 @@
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
+#include "visibility/match_interest_management.h"
 #include "world/ship_route_move.h"
 
 // A server and players on the game's own seas, in one process and on a clock that the test moves.
@@ -26,6 +27,7 @@ class Sea {
     server.random = Random(1);
     server.LoadScenes({"world"});
     server.Create("SeaHarbour").Add<SeaHarbour>();
+    NetServer::Current().SetInterest(&server.Create("Interest").Add<MatchInterestManagement>());
     NetServer::Current().makeTransport = [this] { return network.MakeServer(); };
     NetServer::Current().Start("127.0.0.1", 0);
     port = NetServer::Current().Port();

@@ -1,4 +1,5 @@
-"""Makes the game's font from DejaVu Sans, which lacks only the search sign.
+"""Makes the game's fonts: from DejaVu Sans, which lacks only the search sign, and from the logo's
+lettering (in the public domain), which lacks some Polish letters.
 
 `python3 tools/art/font.py`
 """
@@ -6,10 +7,15 @@
 import math
 import shutil
 
+from fontTools.fontBuilder import FontBuilder
+from fontTools.pens.cu2quPen import Cu2QuPen
+from fontTools.pens.reverseContourPen import ReverseContourPen
+from fontTools.pens.transformPen import TransformPen
 from fontTools.pens.ttGlyphPen import TTGlyphPen
 from fontTools.ttLib import TTFont
 
 import prints
+from signs import LETTERING
 
 SOURCE = "/usr/share/fonts/truetype/dejavu/DejaVuSans{}.ttf"
 LICENCE = "/usr/share/doc/fonts-dejavu-core/copyright"
@@ -47,3 +53,49 @@ for style, target, stroke in (("", "fontkryesor", 150), ("-Bold", "fontkryesor-b
             record.string = record.toUnicode().replace("DejaVu", "Tidewake")
     font.save(prints.path(target, ".ttf"))
 shutil.copy(LICENCE, prints.path("fontkryesor-LICENCE", ".txt"))
+
+
+def titles():
+    """Larger than drawn, so that its letters are as high as the plain font's."""
+    source = TTFont(LETTERING)
+    letters, widths, names = source.getGlyphSet(), source["hmtx"], source.getBestCmap()
+    glyphs, advances = {}, {}
+
+    def add(name, letter, tail=False, stroke=()):
+        outline = TTGlyphPen(None)
+        pen = Cu2QuPen(outline, 1, reverse_direction=True)
+        letters[letter].draw(pen)
+        advances[name] = widths[letter][0]
+        if tail:  # a cedilla that turns the other way
+            turned = TransformPen(ReverseContourPen(pen), (-1, 0, 0, 1, advances[name] + 10, -6))
+            letters["cedilla"].draw(turned)
+        if stroke:
+            outline.moveTo(stroke[0])
+            for corner in stroke[1:]:
+                outline.lineTo(corner)
+            outline.closePath()
+        glyphs[name] = outline.glyph()
+
+    for name in dict.fromkeys([".notdef", *names.values()]):
+        add(name, name)
+    for letter, base in zip("ąęĄĘ", "aeAE"):
+        names[ord(letter)] = base + "ogonek"
+        add(base + "ogonek", base, tail=True)
+    for letter, base, right, low in (("ł", "l", 250, 310), ("Ł", "L", 350, 240)):
+        names[ord(letter)] = base + "slash"
+        add(base + "slash", base,
+            stroke=((-15, low), (-15, low + 60), (right, low + 190), (right, low + 130)))
+
+    font = FontBuilder(int(source["head"].unitsPerEm * 0.86), isTTF=True)
+    font.setupGlyphOrder(list(glyphs))
+    font.setupCharacterMap(names)
+    font.setupGlyf(glyphs)
+    font.setupHorizontalMetrics({name: (width, 0) for name, width in advances.items()})
+    font.setupHorizontalHeader(ascent=800, descent=-200)
+    font.setupNameTable({"familyName": "Tidewake Title", "styleName": "Regular"})
+    font.setupOS2()
+    font.setupPost()
+    font.save(prints.path("fontkryesor-title", ".ttf"))
+
+
+titles()

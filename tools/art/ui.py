@@ -3,7 +3,7 @@
 All pieces are drawn at twice their size and stretch between their borders.
 """
 
-from PIL import Image, ImageDraw, ImageFilter
+from PIL import Image, ImageChops, ImageDraw, ImageFilter
 
 import prints
 from relief import BRASS, IRON, RUBY, cast, rounded, shadow, sunken, wood
@@ -141,6 +141,24 @@ def small_pieces():
     tab = framed((256, 96 + 40), 6, 22, wood((256, 136), (40, 24, 15), (76, 47, 28), seed=21),
                  10).crop((0, 0, 256, 96))
     finish("tab", tab, (16, 4, 16, 16))
+
+    chosen = framed((256, 136), 6, 22, wood((256, 136), (108, 66, 34), (168, 112, 60), seed=21),
+                    8).crop((0, 0, 256, 96))
+    light = Image.linear_gradient("L").resize(chosen.size).point(lambda v: max(0, v - 120))
+    glow = Image.new("RGBA", chosen.size, (255, 204, 110, 0))
+    glow.putalpha(ImageChops.multiply(light, chosen.getchannel("A")))
+    chosen.alpha_composite(glow)
+    finish("tab_selected", chosen, (16, 4, 16, 16))
+
+    body = rounded((256, 96), (2, 2, 253, 93), 10)
+    row = Image.new("RGBA", (256, 96))
+    row.paste((120, 82, 44, 255), (0, 0), body)
+    row.paste((206, 176, 126, 255), (0, 0), rounded((256, 96), (4, 3, 251, 90), 9))
+    finish("row", row, 8)
+    row = Image.new("RGBA", (256, 96))
+    row.paste((255, 226, 150, 150), (0, 0), body)
+    row.alpha_composite(cast(rounded((256, 96), (2, 2, 253, 93), 10, (9, 9, 246, 86), 6), BRASS, 3))
+    finish("row_selected", row, 8)
 
     knob = Image.new("L", (72, 72))
     ImageDraw.Draw(knob).ellipse((6, 5, 65, 64), 255)

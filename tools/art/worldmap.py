@@ -67,8 +67,8 @@ def rose(pen, middle, radius):
 
 
 def chart():
-    with open(os.path.join(prints.RESOURCES, "../scenes/world.json")) as file:
-        seas = {entry["name"]: entry for entry in json.load(file)["objects"]}
+    with open(os.path.join(prints.RESOURCES, "../scenes/world/maps.json")) as file:
+        seas = {entry["name"]: entry for entry in json.load(file)}
     size = tuple(side * FINE for side in SIZE)
     paper = wood((size[0], size[0]), (204, 172, 118), (234, 208, 158), seed=31).crop(
         (0, 0, *size)).convert("RGB")

@@ -56,8 +56,8 @@ void RewardNotificationUI::OnCreate() {
     const std::string place = IsBlank(map)           ? "the map"
                               : map == "TropicalMap" ? "Tropical Map"
                                                      : "Map " + AsWritten(map);
-    ShowLine(Concat("Admiral ", AsWritten(IsBlank(name) ? "Admiral" : name),
-                    " has been spawned at ", place, "."));
+    const std::string admiral = IsBlank(name) ? "Admiral" : name;
+    ShowLine(Concat("Admiral ", AsWritten(admiral), " has been spawned at ", place, "."));
   });
   client.Handle<WebShopRewardMessage>(*this, [](auto& message) {
     ShowShopReward(message.rewardType.value_or(""), message.rewardAmount, message.sku.value_or(""));

@@ -91,9 +91,11 @@ std::string LocalizationManager::TLines(std::string_view text) {
 }
 
 void LocalizationManager::Show(Text& label, std::string_view text) {
+  if (World::Current().headless) return label.SetText(text);
+  Label& known = EnsureExists().labels[label.GetObject().id];
+  if (known.source == text && known.shown == label.GetText()) return;
   label.SetText(TLines(text));
-  if (!World::Current().headless)
-    EnsureExists().labels[label.GetObject().id] = {std::string(text), label.GetText()};
+  known = {std::string(text), label.GetText()};
 }
 
 void LocalizationManager::RefreshOpenUi() {
@@ -127,8 +129,10 @@ void LocalizationManager::ApplyToOpenUi() {
   std::unordered_map<uint32_t, Label> open;
   GetWorld().ForEach<Text>(
       [&](Text& text) {
-        if (text.GetText().empty() || IsByPlayer(text)) return;
         const uint32_t id = text.GetObject().id;
+        const auto known = labels.find(id);
+        const bool isShown = known != labels.end() && known->second.shown == text.GetText();
+        if (text.GetText().empty() || (!isShown && IsByPlayer(text))) return;
         Apply(text, open[id] = std::move(labels[id]));
       },
       true);
@@ -154,6 +158,7 @@ void LocalizationManager::ScrubOldLabels() {
       [&](Text& text) {
         const std::string& shown = text.GetText();
         if (!ContainsIgnoreCase(shown, "Pirate") || !ContainsIgnoreCase(shown, "Dem")) return;
+        if (shown.find(writtenBegins) != shown.npos) return;
         static const std::regex oldWording(R"(\bPirate\s+Dem\b)", std::regex::icase);
         const std::string source = std::regex_replace(shown, oldWording, "Pirates");
         if (source == shown || IsByPlayer(text)) return;

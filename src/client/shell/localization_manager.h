@@ -15,7 +15,8 @@ class LocalizationManager : public Component {
  public:
   static std::string T(std::string_view text);
   static std::string TLines(std::string_view text);  // keeps line breaks
-  // Puts an English text on a label, which then follows when the player changes the language.
+  // Puts an English text on a label, which then follows when the player changes the language. The
+  // same one once more costs a comparison.
   static void Show(Text& label, std::string_view text);
   static void RefreshOpenUi();
 

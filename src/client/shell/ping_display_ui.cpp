@@ -38,8 +38,7 @@ void PingDisplayUI::SetPlayerPreference(bool enabled) {
 }
 
 void PingDisplayUI::OnUpdate() {
-  if (GetWorld().time < nextRefreshTime) return;
-  nextRefreshTime = GetWorld().time + refreshInterval;
+  if (!refresh.TryBegin(refreshInterval)) return;
   Text* text = pingText ? pingText.Get() : GetObject().GetBelow<Text>(true);
   if (!text) return;
   const bool isPlaying = IsClientReady() && LocalPlayer();

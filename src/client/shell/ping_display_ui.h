@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/component.h"
+#include "engine/cooldown.h"
 
 class Text;
 
@@ -11,12 +12,12 @@ class PingDisplayUI : public Component {
   static void SetPlayerPreference(bool enabled);
 
   void Fields(FieldVisitor& field) override;
-  void OnEnable() override { nextRefreshTime = 0; }
+  void OnEnable() override { refresh = {}; }
   void OnUpdate() override;
 
  private:
   Ref<Text> pingText;
   float refreshInterval = 1;
   bool showOneWayLatency = true;
-  double nextRefreshTime = 0;
+  Cooldown refresh;
 };

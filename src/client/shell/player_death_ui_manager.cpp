@@ -98,7 +98,7 @@ void PlayerDeathUIManager::SetDeathMessage(std::string_view attacker,
   const std::string name = FormatDeathSourceName(attacker);
   std::string tale = T("Your ship has been destroyed.");
   if (!name.empty()) {
-    tale = Concat(name, " ", T("destroyed your ship"));
+    tale = Concat(AsWritten(name), " ", T("destroyed your ship"));
     if (attackerHpPercent)
       tale +=
           Concat(" ", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100), "% HP");

@@ -8,4 +8,18 @@ class SettingsMenu : public Component {
   static bool IsMouseOverSettingsWindow() { return false; }  // and it is open
 
   void StartAmbientAfterLogin() {}  // no sound is heard before
+  void PlayCannonShot() {}
+  void PlayRepairSound() {}  // until it is stopped
+  void StopRepairSound() {}
+
+  void ForceApplyAllSettings() {}
+  void ApplyAmbientVolume(float /*volume*/) {}
+  void ResetDefaultsPublic() {}  // all of them, or those of a page
+  void ResetGeneralDefaultsPublic() {}
+  void ResetControlsDefaultsPublic() {}
+  void ResetSoundDefaultsPublic() {}
+  void ResetGraphicsDefaultsPublic() {}
+
+  float CurrentFPS() const { return 0; }
+  float CurrentMS() const { return 0; }  // that a frame takes
 };

@@ -1,6 +1,8 @@
 #include "client/shell/translations.h"
 
 #include <algorithm>
+#include <charconv>
+#include <functional>
 
 #include "engine/log.h"
 #include "engine/resources.h"
@@ -10,7 +12,7 @@ namespace {
 void ReplaceAll(std::string& text, std::string_view what, std::string_view with, auto&& isAllowed) {
   for (size_t at = 0; (at = text.find(what, at)) != text.npos;) {
     if (isAllowed(at)) {
-      text.replace(at, what.size(), with);
+      text = Concat(text.substr(0, at), with, text.substr(at + what.size()));
       at += with.size();
     } else {
       ++at;
@@ -35,6 +37,45 @@ constexpr std::pair<const char*, const char*> builtInAliases[] = {
     {"Dyqan", "Shop"},         {"Piratet", "Pirates"},    {"Piratët", "Pirates"},
     {"Pirate Dem", "Pirates"}, {"PIRATE", "PIRATES"},     {"Pajisje ekuipazhi", "Crew Equipment"},
     {"Ekuipazhi", "Crew"},     {"Municion", "Ammunition"}};
+
+// What players wrote, with its marks, in the order of the places that it leaves in a text.
+using Written = std::vector<std::string_view>;
+
+std::string TakeOut(std::string_view text, Written& written) {
+  std::string sentence;
+  for (size_t begin; (begin = text.find(writtenBegins)) != text.npos;) {
+    const size_t end = std::min(text.find(writtenEnds, begin), text.size() - writtenEnds.size());
+    sentence += Concat(text.substr(0, begin), "{", written.size(), "}");
+    written.push_back(text.substr(begin, end + writtenEnds.size() - begin));
+    text.remove_prefix(end + writtenEnds.size());
+  }
+  return sentence += text;
+}
+
+std::string PutBack(std::string_view sentence, const Written& written) {
+  std::string text;
+  for (size_t begin; (begin = sentence.find('{')) != sentence.npos;) {
+    size_t place = written.size();
+    const char* last = sentence.data() + sentence.size();
+    const auto [end, error] = std::from_chars(sentence.data() + begin + 1, last, place);
+    const bool isPlace =
+        error == std::errc() && end < last && *end == '}' && place < written.size();
+    const size_t next = isPlace ? size_t(end + 1 - sentence.data()) : begin + 1;
+    text += isPlace ? Concat(sentence.substr(0, begin), written[place]) : sentence.substr(0, next);
+    sentence.remove_prefix(next);
+  }
+  return text += sentence;
+}
+
+// Where the first line ends; a player's words are never torn.
+size_t LineEnd(std::string_view text) {
+  size_t end = text.find('\n');
+  for (size_t begin = 0; (begin = text.find(writtenBegins, begin)) < end;) {
+    begin = text.find(writtenEnds, begin);
+    end = text.find('\n', std::min(begin, text.size()));
+  }
+  return end;
+}
 
 constexpr size_t mostAnswers = 4000;  // texts with numbers in them never end
 }  // namespace
@@ -89,9 +130,18 @@ void Translations::Load(const std::string& language) {
   for (const char* fragment : Fragments())
     if (auto found = translations.find(SingleSpaced(fragment)); found != translations.end())
       fragments.emplace_back(fragment, found->second);
+  // "Boarding protection" before "Boarding", or half of it would stay English.
+  std::ranges::stable_sort(fragments, std::greater(),
+                           [](const auto& fragment) { return fragment.first.size(); });
 }
 
 std::string Translations::Find(std::string_view text) const {
+  Written written;
+  const std::string sentence = TakeOut(text, written);
+  return PutBack(FindSentence(sentence), written);
+}
+
+std::string Translations::FindSentence(std::string_view text) const {
   std::string key = SingleSpaced(text);
   const auto alias = aliases.find(key);
   if (alias != aliases.end()) key = alias->second;
@@ -110,7 +160,7 @@ const std::string& Translations::Translate(std::string_view text) {
 
 std::string Translations::TranslateLines(std::string_view text) {
   std::string result;
-  for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1))
+  for (size_t end; (end = LineEnd(text)) != text.npos; text.remove_prefix(end + 1))
     result += Translate(text.substr(0, end)) + '\n';
   return result += Translate(text);
 }

@@ -8,6 +8,9 @@
 // Every text of the game in one of its languages. The key of a text is its English wording; English
 // itself needs no file. A file Localization/<language>.txt has one "English text<TAB>translation"
 // a line; lines with "#" are comments, "\n" and "\t" stand for a line feed and a tab.
+//
+// What players wrote (AsWritten) is left alone. The sentence around it has numbered places in the
+// files: "You have sunk {0}!".
 class Translations {
  public:
   static constexpr const char* languages[] = {"it", "de", "fr", "tr", "br", "pt", "pl", "es"};
@@ -31,6 +34,7 @@ class Translations {
   using Texts = std::map<std::string, std::string, std::less<>>;
   static Texts ReadFile(const std::string& language);
   std::string Find(std::string_view text) const;
+  std::string FindSentence(std::string_view text) const;  // with numbered places
 
   bool isEnglish = true;
   Texts translations;

@@ -5,5 +5,7 @@
 class UIConfigurator : public Component {
  public:
   static bool IsActive() { return false; }  // it is open
+  static void Open() {}
   static void ApplySavedPositions() {}
+  static void ResetAllSavedPositions() {}
 };

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/mobile_safe_area_layout.h"
 #include "client/shell/player_death_ui_manager.h"
 #include "client/shell/settings_menu.h"
-#include "client/shell/ui_configurator.h"
 #include "client/view/mobile_hud_controls.h"
 #include "client/view/mobile_input.h"
 #include "client/view/viewport_frame_controller.h"
@@ -60,9 +60,7 @@ void CameraWASD_ReturnToShip::OnStart() {
 void CameraWASD_ReturnToShip::OnUpdate() {
   FindShip();
   if (PlayerDeathUIManager::IsDead()) return;
-  const GameKeybinds& keys = GameKeybinds::Get();
-  if (Input::Get().WentDown(keys.Focus) && !SettingsMenu::IsOpen() && !keys.IsInputFieldFocused())
-    ToggleFocus();
+  if (WorldInput::WentDown(GameKeybinds::Get().Focus)) ToggleFocus();
   Roam(WantedMovement());
   if (focusPicture) focusPicture->color = isFree ? freeColor : Color();
 }
@@ -76,16 +74,11 @@ void CameraWASD_ReturnToShip::FindShip() {
 
 Vec2 CameraWASD_ReturnToShip::WantedMovement() const {
   const GameKeybinds& keys = GameKeybinds::Get();
-  const Input& input = Input::Get();
-  Vec2 movement;
-  if (!UIConfigurator::IsActive() && !SettingsMenu::IsOpen() && !keys.IsInputFieldFocused()) {
-    movement.x = float(input.IsHeld(keys.MoveRight) - input.IsHeld(keys.MoveLeft));
-    movement.y = float(input.IsHeld(keys.MoveUp) - input.IsHeld(keys.MoveDown));
-    const Vec2 joystick = MobileHudControls::CameraMove();
-    if (joystick.SquaredLength() > 0.01f) movement += joystick;
-  }
-  if (keys.BorderScrollEnabled && follow && MobileInput::PointerHeld(0) &&
-      !SettingsMenu::IsMouseOverSettingsWindow())
+  Vec2 movement{float(WorldInput::IsHeld(keys.MoveRight) - WorldInput::IsHeld(keys.MoveLeft)),
+                float(WorldInput::IsHeld(keys.MoveUp) - WorldInput::IsHeld(keys.MoveDown))};
+  const Vec2 joystick = MobileHudControls::CameraMove();
+  if (joystick.SquaredLength() > 0.01f && WorldInput::HasKeys()) movement += joystick;
+  if (keys.BorderScrollEnabled && follow && MobileInput::PointerHeld(0) && WorldInput::HasPointer())
     movement += BorderUnderPointer();
   return movement;
 }

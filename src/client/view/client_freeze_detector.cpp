@@ -43,9 +43,8 @@ void ClientFreezeDetector::OnStart() {
 void ClientFreezeDetector::OnUpdate() {
   const double now = GetWorld().time;
   if (!IsClientReady() || GetWorld().deltaTime <= freezeThreshold || now < ignoredUntil ||
-      now < nextResync)
+      !resync.TryBegin(resyncCooldown))
     return;
-  nextResync = now + resyncCooldown;
   Log("[ClientFreezeDetector] Freeze detected! Duration: ", FormatFixed(GetWorld().deltaTime, 1),
       "s. Requesting resync...");
   ActivateWorldHardResyncWindow(3);

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/component.h"
+#include "engine/cooldown.h"
 
 // Notices when a client's program stood still. The voyages of that time then arrive all at once and
 // would be replayed in a rush; instead every ship goes to where the server has it now.
@@ -17,6 +18,6 @@ class ClientFreezeDetector final : public Component {
  private:
   float freezeThreshold = 1;
   float resyncCooldown = 3;
-  double nextResync = 0;
+  Cooldown resync;
   double ignoredUntil = 0;  // who comes back to the program has not been frozen
 };

@@ -1,19 +1,16 @@
 #include "client/view/local_click_tile_highlight.h"
 
+#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
-#include "client/shell/player_death_ui_manager.h"
-#include "client/shell/settings_menu.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/local_ship_click_input.h"
 #include "client/view/mobile_input.h"
-#include "client/view/viewport_frame_controller.h"
 #include "engine/colliders.h"
 #include "engine/draw/camera.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/world.h"
-#include "market/market_ui.h"
 #include "npc/animal_entity.h"
 #include "npc/glitter_entity.h"
 #include "npc/npc_ship.h"
@@ -53,12 +50,9 @@ void LocalClickTileHighlight::OnUpdate() {
   const Input& input = Input::Get();
   const bool isPrimary = MobileInput::PointerDown(0);
   const bool isRight = !MobileInput::HasTouch() && input.WentDown(Key::Mouse1);
-  const bool isForced = input.WentDown(GameKeybinds::Get().ForceMove);
+  const bool isForced = WorldInput::WentDown(GameKeybinds::Get().ForceMove);
   const Camera* camera = Camera::Main();
-  if ((!isPrimary && !isRight && !isForced) || !camera || PlayerDeathUIManager::IsDead()) return;
-  if (MobileInput::IsPointerOverUI() || SettingsMenu::IsMouseOverSettingsWindow() ||
-      MarketUI::IsMouseOverAnyIMGUI() || !ViewportFrameController::IsPointerInsideViewport())
-    return;
+  if ((!isPrimary && !isRight && !isForced) || !camera || !WorldInput::HasPointer()) return;
   if (!isRight && CameraWASD_ReturnToShip::IsMouseInBorderScrollZone()) return;
 
   const Vec2 place = camera->ScreenToWorld(MobileInput::PointerPosition()).XY();

@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <array>
 
+#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
 #include "client/shell/player_death_ui_manager.h"
-#include "client/shell/settings_menu.h"
-#include "client/shell/ui_configurator.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/mobile_input.h"
-#include "client/view/viewport_frame_controller.h"
 #include "combat/player_health.h"
 #include "engine/colliders.h"
 #include "engine/draw/camera.h"
@@ -18,7 +16,6 @@
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/world.h"
-#include "market/market_ui.h"
 #include "net/net_identity.h"
 #include "npc/glitter_entity.h"
 #include "npc/npc_ship.h"
@@ -57,8 +54,7 @@ void LocalShipClickInput::ResetLocalSendStateAfterResync() {
 }
 
 void LocalShipClickInput::OnUpdate() {
-  if (!IsClientReady() || SettingsMenu::IsMouseOverSettingsWindow() || UIConfigurator::IsActive())
-    return;
+  if (!IsClientReady()) return;
   if (IsMovementBlocked()) return waiting.reset();
   if (!camera) camera = Camera::Main();
   if (!camera) return;
@@ -90,7 +86,7 @@ auto LocalShipClickInput::ReadClick() const -> Click {
   click.isRight = hasMouse && input.WentDown(Key::Mouse1);
   click.isHeld =
       allowHoldToMove && (MobileInput::PointerHeld(0) || (hasMouse && input.IsHeld(Key::Mouse1)));
-  click.isForced = click.isRight || input.WentDown(GameKeybinds::Get().ForceMove);
+  click.isForced = click.isRight || WorldInput::WentDown(GameKeybinds::Get().ForceMove);
   if (click) click.isForced |= input.IsHeld(Key::LeftControl) || input.IsHeld(Key::RightControl);
   return click;
 }
@@ -102,9 +98,8 @@ std::optional<Vec2> LocalShipClickInput::TargetOf(const Click& click) {
   if (now < lastClick + clickCooldown * turnFactor) return {};
   lastClick = now;
 
-  if (!ViewportFrameController::IsPointerInsideViewport()) return {};
+  if (!WorldInput::HasPointer()) return {};
   if (!click.isRight && CameraWASD_ReturnToShip::IsMouseInBorderScrollZone()) return {};
-  if (MobileInput::IsPointerOverUI() || MarketUI::IsMouseOverAnyIMGUI()) return {};
 
   const Vec2 place = camera->ScreenToWorld(MobileInput::PointerPosition()).XY();
   const Input& input = Input::Get();

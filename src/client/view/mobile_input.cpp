@@ -10,6 +10,11 @@ static const Touch* FirstTouch() {
 
 bool MobileInput::HasTouch() { return FirstTouch(); }
 
+int MobileInput::Pointer() {
+  const Touch* touch = FirstTouch();
+  return touch ? touch->finger : kMousePointer;
+}
+
 Vec2 MobileInput::PointerPosition() {
   const Touch* touch = FirstTouch();
   return touch ? touch->position : Input::Get().MousePosition();
@@ -27,7 +32,4 @@ bool MobileInput::PointerHeld(int mouseButton) {
                : Input::Get().IsHeld(Key::Mouse0 + mouseButton);
 }
 
-bool MobileInput::IsPointerOverUI() {
-  const Touch* touch = FirstTouch();
-  return Ui::Get().IsPointerOver(touch ? touch->finger : kMousePointer);
-}
+bool MobileInput::IsPointerOverUI() { return Ui::Get().IsPointerOver(Pointer()); }

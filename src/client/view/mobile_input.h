@@ -5,6 +5,7 @@
 // the mouse.
 namespace MobileInput {
 bool HasTouch();
+int Pointer();                      // its number in pointer events
 Vec2 PointerPosition();             // screen pixels
 bool PointerDown(int mouseButton);  // went down in this frame; any button for a finger
 bool PointerHeld(int mouseButton);

@@ -1,10 +1,9 @@
 #include "client/view/world_map_toggle_ui.h"
 
+#include "client/kit/window.h"
 #include "engine/fields.h"
-#include "engine/input.h"
 #include "engine/ui/operation.h"
 #include "engine/world.h"
-#include "net/net_client.h"
 
 static const Registered<WorldMapToggleUI> registered;
 static const OfferedOperation toggleMap("WorldMapToggleUI.ToggleWorldMap",
@@ -22,12 +21,8 @@ void WorldMapToggleUI::Fields(FieldVisitor& field) {
 
 void WorldMapToggleUI::OnStart() {
   if (!worldMapCanvas) worldMapCanvas = GetWorld().FindAny("WorldMapCanvas", true);
+  if (worldMapCanvas) worldMapCanvas->GetOrAdd<Window>().closesOnEscape = closeOnEscape;
   if (startClosed) CloseWorldMap();
-  NetClient::Current().disconnected.Add(*this, [this](auto&) { CloseWorldMap(); });
-}
-
-void WorldMapToggleUI::OnUpdate() {
-  if (closeOnEscape && Input::Get().WentDown(Key::Escape) && IsWorldMapVisible()) CloseWorldMap();
 }
 
 bool WorldMapToggleUI::IsWorldMapVisible() const {

@@ -48,9 +48,11 @@ GlyphAtlas& GlyphAtlas::Get() {
 }
 
 GlyphAtlas::GlyphAtlas()
-    : faces{std::make_shared<Face>("fontkryesor"), std::make_shared<Face>("fontkryesor-bold")},
+    : faces{std::make_shared<Face>("fontkryesor"), std::make_shared<Face>("fontkryesor-bold"),
+            std::make_shared<Face>("fontkryesor-title")},
       sheet(Texture::Create(kSheetWidth, kSheetHeight)) {
-  if (!faces[1]->face) faces[1] = faces[0];
+  for (int i : {1, 2})
+    if (!faces[i]->face) faces[i] = faces[i - 1];
   sheet->KeepFullSizeOnly();
   BeginSheet();
   SpriteData square;
@@ -74,18 +76,18 @@ void GlyphAtlas::BeginSheet() {
   penX = penY = rowHeight = 0;
 }
 
-float GlyphAtlas::Advance(char32_t character, bool bold) {
-  auto [found, isNew] = advances.try_emplace(uint32_t(character) * 2 + bold, 0.f);
+float GlyphAtlas::Advance(char32_t character, Font font) {
+  auto [found, isNew] = advances.try_emplace(uint32_t(character) * 4 + uint32_t(font), 0.f);
   if (isNew) {
-    FT_Face face = faces[bold]->face;
+    FT_Face face = faces[int(font)]->face;
     if (face && FT_Load_Char(face, character, FT_LOAD_NO_SCALE) == 0)
       found->second = float(face->glyph->metrics.horiAdvance) / face->units_per_EM;
   }
   return found->second;
 }
 
-float GlyphAtlas::Kerning(char32_t left, char32_t right, bool bold) {
-  FT_Face face = faces[bold]->face;
+float GlyphAtlas::Kerning(char32_t left, char32_t right, Font font) {
+  FT_Face face = faces[int(font)]->face;
   if (!face || !FT_HAS_KERNING(face)) return 0;
   FT_Vector gap{};
   FT_Get_Kerning(face, FT_Get_Char_Index(face, left), FT_Get_Char_Index(face, right),
@@ -98,7 +100,7 @@ const GlyphAtlas::Picture& GlyphAtlas::Draw(const Look& look, float shift) {
   int quarter = look.size < 28 ? int(shift * 4) & 3 : 0;
   uint64_t key = uint64_t(look.character) | uint64_t(look.size * 8) << 21 |
                  uint64_t(look.outline * 4) << 36 | uint64_t(quarter) << 48 |
-                 uint64_t(look.bold) << 50 | uint64_t(look.italic) << 51;
+                 uint64_t(look.font) << 50 | uint64_t(look.italic) << 52;
   if (auto found = pictures.find(key); found != pictures.end()) return found->second;
   Picture picture = Make(look, quarter / 4.f);
   return pictures[key] = picture;
@@ -106,13 +108,16 @@ const GlyphAtlas::Picture& GlyphAtlas::Draw(const Look& look, float shift) {
 
 GlyphAtlas::Picture GlyphAtlas::Make(const Look& look, float shift) {
   Picture picture{};
-  FT_Face face = faces[look.bold]->face;
+  FT_Face face = faces[int(look.font)]->face;
   if (!face) return picture;
   FT_Set_Char_Size(face, 0, FT_F26Dot6(look.size * 64), 72, 72);
   FT_Glyph glyph;
   if (FT_Load_Char(face, look.character, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0 ||
       FT_Get_Glyph(face->glyph, &glyph) != 0)
     return picture;
+  if (look.font == Font::Title)  // made for paper, thin on a screen
+    FT_Outline_Embolden(&reinterpret_cast<FT_OutlineGlyph>(glyph)->outline,
+                        FT_Pos(look.size * 64 * 0.03f));
   if (look.italic) {
     FT_Matrix slant{0x10000, FT_Fixed(kSlant * 0x10000), 0, 0x10000};
     FT_Glyph_Transform(glyph, &slant, nullptr);

@@ -7,6 +7,8 @@
 #include "engine/draw/sprite.h"
 #include "engine/draw/texture.h"
 
+enum class Font : uint8_t { Regular, Bold, Title };
+
 // The pictures of all characters in use, side by side in one texture, each made for the size at
 // which it is seen. FreeType draws them itself because they may begin at a quarter of a pixel:
 // small text then keeps even gaps.
@@ -15,8 +17,8 @@ class GlyphAtlas {
   static GlyphAtlas& Get();  // one for the program; only the drawing thread may use it
 
   // All as fractions of the text's size.
-  float Advance(char32_t character, bool bold);
-  float Kerning(char32_t left, char32_t right, bool bold);
+  float Advance(char32_t character, Font font);
+  float Kerning(char32_t left, char32_t right, Font font);
   float Ascender() const { return ascender; }
   float Descender() const { return descender; }  // below 0
   float LineHeight() const { return lineHeight; }
@@ -25,7 +27,8 @@ class GlyphAtlas {
     char32_t character;
     float size;         // pixels
     float outline = 0;  // pixels
-    bool bold = false, italic = false;
+    Font font = Font::Regular;
+    bool italic = false;
   };
   struct Picture {
     int16_t left, bottom, width, height;  // pixels, from the pen
@@ -47,7 +50,7 @@ class GlyphAtlas {
   Picture Make(const Look& look, float shift);
   void BeginSheet();
 
-  std::shared_ptr<Face> faces[2];  // regular, bold
+  std::shared_ptr<Face> faces[3];  // by font
   float ascender = 0.93f, descender = -0.24f, lineHeight = 1.17f;
   std::shared_ptr<Texture> sheet;
   Sprite white;

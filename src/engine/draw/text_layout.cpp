@@ -40,7 +40,9 @@ class TagReader {
       : baseSize(size), sizes{size}, links(links), style(style) {}
 
   float Size() const { return sizes.back(); }
-  bool Bold() const { return style.bold || bold > 0; }
+  Font GetFont() const {
+    return style.title ? Font::Title : style.bold || bold > 0 ? Font::Bold : Font::Regular;
+  }
   bool Italic() const { return style.italic || italic > 0; }
   std::optional<Pixel> Color() const {
     return colors.empty() ? std::nullopt : std::optional(colors.back());
@@ -142,6 +144,7 @@ void TextLayout::Fields(FieldVisitor& field) {
   field("largest", style.largest);
   field("bold", style.bold);
   field("italic", style.italic);
+  field("title", style.title);
   field("wrap", style.wrap);
   field("tags", style.tags);
   field("align", style.align);
@@ -216,8 +219,9 @@ void TextLayout::Set(Result& out, float size, Vec2 room) const {
 void TextLayout::ReadGlyphs(Result& out, float size) const {
   GlyphAtlas& atlas = GlyphAtlas::Get();
   TagReader tags(style, size, out.links);
+  bool isWritten = false;  // by a player, whose tags don't count
   for (std::string_view rest = text; !rest.empty();) {
-    if (style.tags && tags.Take(rest)) continue;
+    if (style.tags && !isWritten && tags.Take(rest)) continue;
     auto source = uint32_t(text.size() - rest.size());
     char32_t character;
     if (style.tags && (rest.starts_with("&lt;") || rest.starts_with("&gt;"))) {
@@ -227,15 +231,19 @@ void TextLayout::ReadGlyphs(Result& out, float size) const {
       character = TakeCharacter(rest);
     }
     if (character == '\r') continue;
-    Glyph glyph{character,   source,        0,           0, tags.Size(), 0, tags.Link(),
-                tags.Bold(), tags.Italic(), tags.Color()};
+    if (character == U'\u2068' || character == U'\u2069') {  // the marks of AsWritten
+      isWritten = character == U'\u2068';
+      continue;
+    }
+    Glyph glyph{character,      source,        0,           0, tags.Size(), 0, tags.Link(),
+                tags.GetFont(), tags.Italic(), tags.Color()};
     if (character == '\t')
-      glyph.width = 4 * atlas.Advance(' ', glyph.bold) * glyph.size;
+      glyph.width = 4 * atlas.Advance(' ', glyph.font) * glyph.size;
     else if (character != '\n')
-      glyph.width = atlas.Advance(character, glyph.bold) * glyph.size;
-    if (!out.glyphs.empty() && out.glyphs.back().bold == glyph.bold)
+      glyph.width = atlas.Advance(character, glyph.font) * glyph.size;
+    if (!out.glyphs.empty() && out.glyphs.back().font == glyph.font)
       out.glyphs.back().width +=
-          atlas.Kerning(out.glyphs.back().character, character, glyph.bold) * glyph.size;
+          atlas.Kerning(out.glyphs.back().character, character, glyph.font) * glyph.size;
     out.glyphs.push_back(glyph);
   }
 }
@@ -318,7 +326,7 @@ void TextLayout::ShortenLines(Result& out, Vec2 room) const {
     if (line.end == line.begin) continue;
     Glyph mark = out.glyphs[line.end - 1];
     mark.character = kEllipsis;
-    mark.width = dots ? GlyphAtlas::Get().Advance(kEllipsis, mark.bold) * mark.size : 0;
+    mark.width = dots ? GlyphAtlas::Get().Advance(kEllipsis, mark.font) * mark.size : 0;
     while (room.x > 0 && line.end > line.begin &&
            VisibleWidth(out.glyphs, line) + mark.width > room.x * kTolerance)
       --line.end;
@@ -374,7 +382,7 @@ void TextLayout::MakeStamps(float scale, float outline) const {
     float size = glyph.size * scale, stretch = std::max(size / kLargestStamp, 1.f);
     float pen = glyph.x * scale, whole = std::floor(pen + 0.125f);
     auto& picture = atlas.Draw(
-        {glyph.character, RoundSize(size / stretch), border / stretch, glyph.bold, glyph.italic},
+        {glyph.character, RoundSize(size / stretch), border / stretch, glyph.font, glyph.italic},
         std::max(pen - whole, 0.f) + 0.125f);
     if (picture.width == 0) return;
     to.push_back({whole + picture.left * stretch,

@@ -11,6 +11,7 @@
 class FieldVisitor;
 class Json;
 class Painter;
+enum class Font : uint8_t;
 
 enum class TextAlign : uint8_t {
   TopLeft,
@@ -33,6 +34,7 @@ struct TextStyle {
   float size = 24;
   float smallest = 0, largest = 0;  // with both set, the largest size that fits the box is taken
   bool bold = false, italic = false;
+  bool title = false;  // in the lettering of the logo, which has no bold
   bool wrap = true;
   bool tags = true;  // <b>, <i>, <color=#RRGGBB>, <#RRGGBB>, <size=80%>, <link=id>
   TextAlign align = TextAlign::TopLeft;
@@ -81,7 +83,8 @@ class TextLayout {
     float size;
     uint16_t line;
     int16_t link;  // index in Links(), or -1
-    bool bold, italic;
+    Font font;
+    bool italic;
     std::optional<Pixel> color;  // set by a tag
   };
   struct Line {

@@ -152,8 +152,7 @@ void Ui::Draw(Painter& painter) {
   painter.PopClip();
 }
 
-std::vector<Object*> Ui::HitsAt(Vec2 point) {
-  std::vector<Object*> hits;
+void Ui::ForEachHit(Vec2 point, auto&& visit) {
   for (const Canvas* canvas : CanvasesInOrder()) {
     WalkCanvas(*canvas, [&](Object& object, const RectFrame& frame, const Inherited& inherited) {
       const auto* graphic = object.Get<Graphic>();
@@ -161,11 +160,21 @@ std::vector<Object*> Ui::HitsAt(Vec2 point) {
       if (!inherited.blocksPointer || !inherited.clip.Contains(point)) return;
       if (!frame.toScreen.BoxAround(frame.box).Contains(point)) return;
       const Vec2 local = frame.toScreen.Inverse()(point);
-      if (frame.box.Contains(local) && graphic->Covers(frame, local)) hits.push_back(&object);
+      if (frame.box.Contains(local) && graphic->Covers(frame, local)) visit(object);
     });
   }
+}
+
+std::vector<Object*> Ui::HitsAt(Vec2 point) {
+  std::vector<Object*> hits;
+  ForEachHit(point, [&](Object& object) { hits.push_back(&object); });
   std::reverse(hits.begin(), hits.end());
   return hits;
+}
+
+Object* Ui::TargetUnder(int pointer) const {
+  auto found = pointers.find(pointer);
+  return found != pointers.end() ? found->second.event.target.Get() : nullptr;
 }
 
 bool Ui::IsPointerOver(int pointer) const {
@@ -261,9 +270,10 @@ void Ui::Take(const Input::Event& event) {
 }
 
 void Ui::Hit(Pointer& pointer) {
-  const auto hits = HitsAt(pointer.event.position);
-  pointer.isOverUi = !hits.empty();
-  pointer.event.target = hits.empty() ? nullptr : hits[0];
+  Object* topmost = nullptr;
+  ForEachHit(pointer.event.position, [&](Object& object) { topmost = &object; });
+  pointer.isOverUi = topmost;
+  pointer.event.target = topmost;
 }
 
 void Ui::Move(Pointer& pointer, Vec2 position) {

@@ -17,6 +17,7 @@ class Ui {
 
   // All pointer targets under a point of the screen, the topmost first.
   std::vector<Object*> HitsAt(Vec2 screen);
+  Object* TargetUnder(int pointer) const;  // the topmost one in this frame
   bool IsPointerOver(int pointer = kMousePointer) const;
 
   Signal<const PointerEvent&> pressed;  // anywhere, before anybody else learns of it
@@ -45,6 +46,7 @@ class Ui {
   void Release(Pointer& pointer);
   void BeginDrag(Pointer& pointer);
   void Hit(Pointer& pointer);
+  void ForEachHit(Vec2 point, auto&& visit);  // the topmost last
   const std::vector<Canvas*>& CanvasesInOrder();
 
   std::map<int, Pointer> pointers;  // the mouse's three and every finger on the screen

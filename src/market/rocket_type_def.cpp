@@ -1,4 +1,4 @@
-#include "combat/rocket_type_def.h"
+#include "market/rocket_type_def.h"
 
 const std::vector<RocketTypeDef>& RocketTypeDef::Registry() {
   static const std::vector<RocketTypeDef> registry{

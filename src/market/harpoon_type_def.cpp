@@ -1,4 +1,4 @@
-#include "combat/harpoon_type_def.h"
+#include "market/harpoon_type_def.h"
 
 const std::vector<HarpoonTypeDef>& HarpoonTypeDef::Registry() {
   static const std::vector<HarpoonTypeDef> registry{
