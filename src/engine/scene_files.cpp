@@ -105,6 +105,7 @@ std::string SceneFiles::FindField(const std::string& component, const std::strin
   for (const char* folder : {"/templates", "/scenes"}) {
     std::error_code missing;
     for (auto& entry : fs::recursive_directory_iterator(AssetsFolder() + folder, missing)) {
+      if (!entry.is_regular_file()) continue;
       std::ifstream file(entry.path());
       const Node node = Node::parse(file, nullptr, false);  // others may be broken, too
       if (HasField(node, component, field, value)) return entry.path();
