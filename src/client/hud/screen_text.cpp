@@ -17,7 +17,11 @@ void ScreenText::Show(std::string_view text, Color color) {
     place.SetSizeDelta(box);
     object.Add<Outline>();
     label = object.Add<Text>();
-    label->SetStyle({.size = size, .bold = !isTitle, .title = isTitle, .wrap = false, .align = TextAlign::Center});
+    label->SetStyle({.size = size,
+                     .bold = !isTitle,
+                     .title = isTitle,
+                     .wrap = false,
+                     .align = TextAlign::Center});
   }
   label->SetText(LocalizationManager::T(text));
   label->color = color;
