@@ -47,6 +47,20 @@ Keyring& GetKeyring() {
   static Keyring keyring;
   return keyring;
 }
+
+// What lies in a locked collection is not found either.
+bool HasLockedCollection(GCancellable* cancel) {
+  SecretService* service =
+      secret_service_get_sync(SECRET_SERVICE_LOAD_COLLECTIONS, cancel, nullptr);
+  if (!service) return false;
+  GList* collections = secret_service_get_collections(service);
+  bool isLocked = false;
+  for (GList* at = collections; at; at = at->next)
+    isLocked |= bool(secret_collection_get_locked(SECRET_COLLECTION(at->data)));
+  g_list_free_full(collections, g_object_unref);
+  g_object_unref(service);
+  return isLocked;
+}
 }  // namespace
 
 bool HasKeyring() {
@@ -68,8 +82,8 @@ std::optional<std::string> RecallPassword(std::string_view user) {
       g_error_free(error);
       return {};
     }
-    if (!found) return "";
-    Keyring::Answer password;  // none if it is locked
+    if (!found) return HasLockedCollection(cancel) ? Keyring::Answer() : "";
+    Keyring::Answer password;
     auto* item = SECRET_RETRIEVABLE(found->data);
     if (SecretValue* value = secret_retrievable_retrieve_secret_sync(item, cancel, nullptr)) {
       if (const char* text = secret_value_get_text(value)) password = text;

@@ -1,7 +1,5 @@
 #include "client/view/label_scale.h"
 
-#include <algorithm>
-
 #include "engine/draw/camera.h"
 #include "engine/input.h"
 #include "engine/object.h"

@@ -57,8 +57,8 @@ GlyphAtlas::GlyphAtlas()
   BeginSheet();
   SpriteData square;
   square.texture = sheet;
-  square.pixels = {1, kSheetHeight - kWhite + 1, kWhite - 2,
-                   kWhite - 2};  // smooth drawing takes from the rim
+  // Without its rim: smooth drawing takes from there.
+  square.pixels = {1, kSheetHeight - kWhite + 1, kWhite - 2, kWhite - 2};
   square.pixelsPerUnit = kWhite - 2;
   white = Sprite(std::move(square));
   if (FT_Face face = faces[0]->face) {

@@ -42,8 +42,8 @@ struct Affine {
     return {{c * scale.x, s * scale.x}, {-s * scale.y, c * scale.y}, origin};
   }
   Vec2 operator()(Vec2 p) const { return origin + x * p.x + y * p.y; }
-  // First the inner placement, then this one. The axes stay exact far from the origin: texts that
-  // end between pixels look coarse, and the drawing library's own renderer crashes on them.
+  // First the inner placement, then this one. The axes stay exact far from the origin, or texts
+  // there would end between pixels.
   Affine operator*(const Affine& inner) const {
     return {x * inner.x.x + y * inner.x.y, x * inner.y.x + y * inner.y.y, (*this)(inner.origin)};
   }
