@@ -63,6 +63,12 @@ void ShipRouteMove::OnNetMoveDirChanged(const Vec2&, const Vec2& now) {
   if (now != Vec2()) lastFacing = now;
 }
 
+void ShipRouteMove::OnTeleportSeen(const uint32_t&, const uint32_t&) {
+  if (IsLocalPlayer()) return;  // the owner is told in another way
+  Place(syncPos->XY());
+  replay.Reset();
+}
+
 bool ShipRouteMove::IsMovingForVisual() const {
   return IsServerActive() ? netMoving : replay.IsRunning();
 }
