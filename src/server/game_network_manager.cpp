@@ -155,5 +155,5 @@ void GameNetworkManager::SaveAllPlayers() {
   });
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())
     logins->SaveAllOfflineShips(*database);
-  database->FlushAllCacheToMySQL();
+  if (database->FlushAllCacheToMySQL() > 0) GetWorld().Quit(1);
 }

@@ -29,7 +29,8 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   Synced<Vec3> syncPos{this};  // refreshed about once a second while the ship sails
   Synced<bool> netMoving{this};
   Synced<Vec2> netMoveDir{this, {}, &ShipRouteMove::OnNetMoveDirChanged};  // length 1, or none
-  Synced<uint32_t> teleportEpoch{this};  // commands from before the last teleport don't count
+  // Commands from before the last teleport don't count.
+  Synced<uint32_t> teleportEpoch{this, 0, &ShipRouteMove::OnTeleportSeen};
 
   // On the server.
   void ServerSetTarget(Vec2 worldTarget);
@@ -108,6 +109,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   void SetHeading(Vec2 heading);
 
   void OnNetMoveDirChanged(const Vec2& before, const Vec2& now);
+  void OnTeleportSeen(const uint32_t& before, const uint32_t& now);
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
   void OnResyncRequest(Connection& client);
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }

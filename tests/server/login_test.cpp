@@ -284,3 +284,18 @@ TEST_F(ServerLoginTest, SlowServerLetsNobodyIn) {
   EXPECT_FALSE(ServerShip("bob"));
   WaitUntil([&] { return bob.readyCount > 0; });
 }
+
+TEST_F(ServerLoginTest, NobodyLogsInBeforeTheSchemaIsComplete) {
+  StopServer();
+  DatabaseConnection(connectionString).Execute("RENAME TABLE guilds TO old_guilds");
+  DatabaseConnection(connectionString).Execute("CREATE VIEW guilds AS SELECT id FROM old_guilds");
+  LogCapture log;
+  std::thread repair([&] {
+    while (!log.Contains("nobody can log in yet"))
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    DatabaseConnection(connectionString).Execute("DROP VIEW guilds");
+  });
+  StartServer();  // waits until it lets players in
+  repair.join();
+  EXPECT_TRUE(log.Contains("AddColumnIfNotExists(guilds.name)"));
+}

@@ -116,6 +116,9 @@ TEST_F(ServerProcess, SaysInOneLineWhyItCannotRun) {
     EXPECT_EQ(std::count(errors.begin(), errors.end(), '\n'), 1) << errors;
   };
   expectFailure({"-headless", "-port", port}, "another program uses it");
+  expectFailure({"-headless", "-port", FreePort()}, "Another server uses this database already.");
+  first.Signal(SIGKILL);
+  ASSERT_TRUE(Program({"-headless", "-port", port}).Says("SERVER STARTED"));
   expectFailure({"-headles"}, "Unknown flag \"-headles\"");
   expectFailure({"-headless", "-port", "sea"}, "\"sea\" is no port");
   expectFailure({"-headless", "-port"}, "-port needs a value");

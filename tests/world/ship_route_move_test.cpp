@@ -195,7 +195,7 @@ TEST(Sailing, OrdersAreLimitedAndOldOnesDoNotCount) {
 
 TEST(Sailing, TeleportedShipLiesStill) {
   Sea sea;
-  World& own = sea.Join();
+  World &own = sea.Join(), &other = sea.Join();
   sea.Click(own, {0, -9.75f});
   sea.StepFor(2);
   sea.ServerShip(own).ForceTeleportSnap({-12, 0.25f}, 0.25f);
@@ -207,6 +207,11 @@ TEST(Sailing, TeleportedShipLiesStill) {
   EXPECT_EQ(Sea::PlaceOf(sea.ServerShip(own)), Vec2(-12, 0.25f));
   EXPECT_EQ(Sea::PlaceOf(sea.OwnShip(own)), Vec2(-12, 0.25f));
   EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "the server still puts it right";
+  EXPECT_EQ(Sea::PlaceOf(*sea.ShipSeenBy(other, own)), Vec2(-12, 0.25f));
+
+  sea.ServerShip(own).ForceTeleportSnap({-11, 0.25f}, 0);  // a small way, while it rests
+  sea.StepFor(0.5);
+  EXPECT_EQ(Sea::PlaceOf(*sea.ShipSeenBy(other, own)), Vec2(-11, 0.25f));
 }
 
 TEST(Sailing, ShipsKeepOffTheLand) {
