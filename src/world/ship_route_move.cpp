@@ -17,6 +17,8 @@
 static const Registered<ShipRouteMove> registered;
 static constexpr int firstLabelOrder = 97, lastLabelOrder = 102;  // health bar, name, medals
 static constexpr int ownLabelsRaised = 200;                       // above all others and the fog
+// Clients wait twice as long between two requests. Those that arrive together have one answer.
+static constexpr double pauseBetweenResyncs = 0.1;
 
 void ShipRouteMove::Fields(FieldVisitor& field) {
   field("fieldsPerSecond", fieldsPerSecond);
@@ -59,6 +61,12 @@ void ShipRouteMove::Place(Vec2 position) { GetObject().SetPosition(Vec3(position
 void ShipRouteMove::SetHeading(Vec2 heading) { netMoveDir = lastFacing = heading; }
 void ShipRouteMove::OnNetMoveDirChanged(const Vec2&, const Vec2& now) {
   if (now != Vec2()) lastFacing = now;
+}
+
+void ShipRouteMove::OnTeleportSeen(const uint32_t&, const uint32_t&) {
+  if (IsLocalPlayer()) return;  // the owner is told in another way
+  Place(syncPos->XY());
+  replay.Reset();
 }
 
 bool ShipRouteMove::IsMovingForVisual() const {
@@ -155,8 +163,14 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
     voyage.SendRoute(PackedRoute::maxCells, target);
+  else if (target)
+    RpcStopMove.To(*target, GetObject().Position(), "resync-idle");
   else
     RpcStopMove(GetObject().Position(), "resync-idle");
+}
+
+void ShipRouteMove::OnResyncRequest(Connection& client) {
+  if (resync.TryBegin(pauseBetweenResyncs)) ServerSendCurrentRouteResyncTo(&client);
 }
 
 void ShipRouteMove::OnObserverJoins(Connection& connection) {

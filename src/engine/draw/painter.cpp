@@ -156,7 +156,7 @@ void Painter::Stretch(const Sprite& sprite, const Rect& box, const Affine& place
 }
 
 void Painter::Stretch(Texture& texture, const Rect& part, const Rect& box, const Affine& place,
-                      const Color& color) {
+                      Pixel color) {
   Vec2 at[4];
   Corners(box, place, at);
   Quad(&texture, part, at, color);

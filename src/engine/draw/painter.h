@@ -33,7 +33,7 @@ class Painter {
   void Fill(const Rect& box, const Affine& place, const Color& color);
   void Stretch(const Sprite& sprite, const Rect& box, const Affine& place, const Color& color);
   void Stretch(Texture& texture, const Rect& part, const Rect& box, const Affine& place,
-               const Color& color);  // the part is a fraction of the texture
+               Pixel color);  // the part is a fraction of the texture
   // The border keeps its size: one sprite pixel becomes `scale` units of the box.
   void Slice(const Sprite& sprite, const Rect& box, const Affine& place, const Color& color,
              float scale = 1);
