@@ -64,8 +64,8 @@ void World::Step(double seconds) {
 }
 
 void World::Quit(int code) {
+  if (code) exitCode = code;
   if (std::exchange(quit, true)) return;
-  exitCode = code;
   WorldScope scope(*this);
   quitting();
 }

@@ -49,7 +49,7 @@ class World {
   Signal<> sceneLoaded, sceneUnloaded, quitting;
   Signal<bool> focusChanged, pauseChanged;
   // Fires `quitting` once, while network and database still work. The program then ends with
-  // this exit code.
+  // this exit code. What fails meanwhile may call it again with one of its own.
   void Quit(int code = 0);
   bool HasQuit() const { return quit; }
   int ExitCode() const { return exitCode; }

@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "engine/log.h"
 #include "engine/world.h"
 #include "persistence/database.h"
 #include "persistence/database_manager.h"
@@ -11,12 +10,10 @@
 static constexpr size_t maxWaiting = 10000;
 static const PerWorld<std::vector<CurrencySuspicionEvent>> waiting;
 
-static void Insert(const std::string& connectionString,
-                   const std::vector<CurrencySuspicionEvent>& events) try {
+static void Insert(DatabaseConnection& db, const std::vector<CurrencySuspicionEvent>& events) {
   const auto textOrNull = [](const std::string& text) {
     return text.empty() ? DatabaseValue() : DatabaseValue(text);
   };
-  DatabaseConnection db(connectionString);
   for (const auto& event : events)
     db.Execute(
         "INSERT INTO admin_suspicions (player_id, username, kind, currency, amount_delta, "
@@ -29,17 +26,16 @@ static void Insert(const std::string& connectionString,
          {"delta", event.amountDelta},
          {"current", event.currentAmount},
          {"details", textOrNull(event.details)}});
-} catch (const std::exception& error) {
-  LogWarning("[AdminSuspicion] Insert failed: ", error.what());
 }
 
 void ReportCurrencySuspicion(CurrencySuspicionEvent event) {
   auto& events = *waiting;
   if (events.size() >= maxWaiting) events.erase(events.begin());
   events.push_back(std::move(event));
-  const auto* db = World::Current().FindFirst<DatabaseManager>();
-  if (!db || db->ConnectionString().empty()) return;
-  Workers().Run([connectionString = db->ConnectionString(), events = std::exchange(events, {})] {
-    Insert(connectionString, events);
-  });
+  auto* database = World::Current().FindFirst<DatabaseManager>();
+  if (!database || database->ConnectionString().empty()) return;
+  database->Ask(
+      "[AdminSuspicion] Insert failed: ",
+      [events = std::exchange(events, {})](DatabaseConnection& db) { Insert(db, events); },
+      [](bool) {});
 }

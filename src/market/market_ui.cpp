@@ -1,7 +1,6 @@
 #include "market/market_ui.h"
 
 #include "engine/fields.h"
-#include "engine/log.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
 #include "persistence/table_rows.h"
@@ -14,7 +13,7 @@ void MarketUI::Fields(FieldVisitor& field) {
   field("seedCannonDefsOnServerStart", seedCannonDefsOnServerStart);
 }
 
-static void SaveCannonDefs(const std::string& connectionString) {
+static void SaveCannonDefs(DatabaseConnection& db) {
   std::vector<DatabaseParameters> rows;
   for (const auto& def : ItemCatalogue::marketItems)
     rows.push_back({{"item_id", def.itemId},
@@ -26,7 +25,6 @@ static void SaveCannonDefs(const std::string& connectionString) {
                     {"crit_chance", def.critChance},
                     {"reload_time", def.reloadTime},
                     {"hit_probability", def.hitProbability}});
-  DatabaseConnection db(connectionString);
   Upsert(db, "cannon_defs", rows);
 }
 
@@ -34,10 +32,7 @@ void MarketUI::OnServerStart() {
   if (!seedCannonDefsOnServerStart || *cannonDefsSeededThisRun) return;
   auto* database = GetWorld().FindFirst<DatabaseManager>();
   if (!database) return;
-  try {
-    SaveCannonDefs(database->ConnectionString());
-    *cannonDefsSeededThisRun = true;
-  } catch (const std::exception& error) {
-    LogError("SaveCannonDefs: ", error.what());
-  }
+  *cannonDefsSeededThisRun = true;
+  database->Ask("SaveCannonDefs: ", SaveCannonDefs,
+                [](bool isSaved) { *cannonDefsSeededThisRun = isSaved; });
 }

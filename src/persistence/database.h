@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <chrono>
 #include <concepts>
 #include <cstdint>
@@ -17,18 +18,29 @@ class DatabaseSession;
 // values of a statement, so it may be logged.
 class DatabaseError : public std::runtime_error {
  public:
-  static constexpr int NoAnswer = 0, Unreachable = 1042, UnknownColumn = 1054, IndexExists = 1061,
+  static constexpr int NoAnswer = 0, TooManyConnections = 1040, Unreachable = 1042, NotNull = 1048,
+                       ShuttingDown = 1053, UnknownColumn = 1054, IndexExists = 1061,
                        DuplicateKey = 1062, UnknownTable = 1146, LockTimeout = 1205,
-                       Deadlock = 1213;
+                       Deadlock = 1213, OutOfRange = 1264, Interrupted = 1317, WrongValue = 1366,
+                       TooLong = 1406, Killed = 1927, CheckFailed = 4025;
 
   DatabaseError(int number, const std::string& message)
       : std::runtime_error(message), number(number) {}
-  const int number;  // the server's own, or one of the first two above
+  const int number;  // the server's own, or NoAnswer or Unreachable
 
   // The same may well succeed a moment later.
   bool IsTransient() const {
-    return number == NoAnswer || number == Unreachable || number == LockTimeout ||
-           number == Deadlock;
+    return IsOneOf({NoAnswer, TooManyConnections, Unreachable, ShuttingDown, LockTimeout, Deadlock,
+                    Interrupted, Killed});
+  }
+  // A column refuses a value, or is missing. The other values may well be stored.
+  bool IsAboutValue() const {
+    return IsOneOf({NotNull, UnknownColumn, OutOfRange, WrongValue, TooLong, CheckFailed});
+  }
+
+ private:
+  bool IsOneOf(std::initializer_list<int> numbers) const {
+    return std::find(numbers.begin(), numbers.end(), number) != numbers.end();
   }
 };
 

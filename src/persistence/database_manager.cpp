@@ -13,6 +13,7 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "persistence/database.h"
+#include "persistence/database_lock.h"
 #include "persistence/player_ledger.h"
 #include "persistence/save_queue.h"
 #include "persistence/schema.h"
@@ -21,7 +22,7 @@
 static const Registered<DatabaseManager> registered;
 
 static constexpr size_t savesPerFrame = 5, maxSaveQueueSize = 5000;
-static constexpr int actionsPerFrame = 2;
+static constexpr int actionsPerFrame = 2, dealsPerFrame = 20;
 static constexpr double actionBudgetMs = 0.5, batchSaveInterval = 15, fullWarningInterval = 30;
 
 DatabaseManager::DatabaseManager() = default;
@@ -53,7 +54,10 @@ void DatabaseManager::OnCreate() {
     connectionString = *found;
   else
     LogError("No database: set GAME_DB_CONNECTION or GAME_DB_CONFIG_PATH.");
-  ledger = std::make_shared<PlayerLedger>(connectionString);
+  ledger = std::make_shared<PlayerLedger>(
+      connectionString, [this, ended = endedDeals](std::shared_ptr<OpenDeal> deal) {
+        ended->Push([this, deal = std::move(deal)] { End(deal); });
+      });
   saves = std::make_unique<SaveQueue>(*ledger);
 }
 
@@ -63,9 +67,14 @@ void DatabaseManager::OnDestroy() {
 }
 
 void DatabaseManager::OnUpdate() {
+  Run(*mainThread, actionsPerFrame);
+  Run(*endedDeals, dealsPerFrame);
+}
+
+void DatabaseManager::Run(ActionQueue& actions, int most) {
   const Stopwatch watch;
-  for (int i = 0; i < actionsPerFrame && watch.Milliseconds() <= actionBudgetMs; ++i) {
-    const auto action = mainThread->Take();
+  for (int i = 0; i < most && watch.Milliseconds() <= actionBudgetMs; ++i) {
+    const auto action = actions.Take();
     if (!action) return;
     const int64_t sample = ServerSpikeDiagnostics::BeginSample();
     try {
@@ -87,9 +96,14 @@ void DatabaseManager::OnLateUpdate() {
   SaveDirtyPlayers();
   ServerSpikeDiagnostics::RecordSample("DB.PendingSaveQueue", sample);
   if (logSaveSummaryToConsole && GetWorld().headless && now >= nextSummaryTime) PrintSaveSummary();
+  if (lock && lock->IsLost() && !GetWorld().HasQuit()) {
+    LogError("While the database was away, another server has taken it over. This one ends.");
+    GetWorld().Quit(1);
+  }
 }
 
-void DatabaseManager::EnsureTables() { ::EnsureTables(connectionString); }
+void DatabaseManager::LockDatabase() { lock = std::make_unique<DatabaseLock>(connectionString); }
+bool DatabaseManager::EnsureTables() { return ::EnsureTables(connectionString); }
 
 void DatabaseManager::LoginWithNonceAsync(const std::string& username, const std::string& baseHash,
                                           const std::string& challengeHash,
@@ -107,7 +121,7 @@ void DatabaseManager::RegisterAsync(const std::string& username, const std::stri
                                     std::function<void(RegisterResult)> callback) {
   InBackground(
       [=, db = connectionString] { return RegisterAccount(db, username, email, baseHash); },
-      std::move(callback));
+      std::move(callback), registrations);
 }
 
 void DatabaseManager::ChangeUsernameAsync(int playerId, const std::string& newUsername,
@@ -124,6 +138,7 @@ void DatabaseManager::BeginStoredState(Object& player, int playerId) {
   auto& stored = player.GetOrAdd<StoredPlayer>();
   stored.playerId = playerId;
   stored.isApplied = playerId <= 0;
+  if (playerId > 0) ships[playerId] = stored;
 }
 
 void DatabaseManager::LoadAllPlayerDataAsync(int playerId,
@@ -145,7 +160,8 @@ void DatabaseManager::FinishStoredState(Object& player, const PlayerLoadResult& 
 
 StoredPlayer* DatabaseManager::ShipOf(int playerId) {
   const auto found = ships.find(playerId);
-  return found == ships.end() ? nullptr : found->second.Get();
+  return found != ships.end() && found->second && found->second->isApplied ? found->second.Get()
+                                                                           : nullptr;
 }
 
 StoredPlayer* DatabaseManager::TruthIn(const Object& player) {
@@ -157,6 +173,81 @@ void DatabaseManager::AddPlayerRewardAsync(int playerId, int gold, int pearls, i
   if (playerId <= 0 || (!gold && !pearls && !exp)) return;
   ledger->Grant(playerId, {gold, pearls, exp});
   if (auto* ship = ShipOf(playerId)) ship->Get<Purse>()->Receive(gold, pearls, exp);
+}
+
+void DatabaseManager::Count(int playerId, int64_t PlayerRecords::*record, int amount) {
+  ledger->Count(playerId, record, amount);
+}
+
+bool DatabaseManager::IsAnyLoading(const OpenDeal& deal) const {
+  return std::any_of(deal.pays.begin(), deal.pays.end(), [&](const auto& player) {
+    const auto found = ships.find(player.first);
+    return found != ships.end() && found->second && !found->second->isApplied;
+  });
+}
+
+Routine DatabaseManager::BeginOnceLoaded(std::shared_ptr<OpenDeal> deal) {
+  while (IsAnyLoading(*deal)) co_await NextFrame{};
+  Begin(std::move(deal));
+}
+
+// The database tells about players without a ship.
+bool DatabaseManager::CanBePaid(const OpenDeal& deal) {
+  return std::all_of(deal.pays.begin(), deal.pays.end(), [this](const auto& player) {
+    const auto& [playerId, goods] = player;
+    const StoredPlayer* ship = ShipOf(playerId);
+    if (!ship || goods == Goods()) return true;
+    const auto snapshot = TakeSnapshot(*ship, {});
+    return snapshot && goods.AreIn(*snapshot);
+  });
+}
+
+static bool IsSound(const OpenDeal& deal) {
+  return !deal.pays.empty() &&
+         std::none_of(deal.pays.begin(), deal.pays.end(), [](const auto& player) {
+           return player.first <= 0 || player.second.IsNegative();
+         });
+}
+
+static void Change(StoredPlayer& ship, const Goods& goods,
+                   void (Goods::*change)(PlayerState&) const) {
+  if (goods == Goods()) return;
+  const auto player = TakeSnapshot(ship, {});
+  if (!player) return;
+  (goods.*change)(*player);
+  for (const auto& component : ship.GetObject().Components())
+    if (auto* part = dynamic_cast<SavedPart*>(component.get())) part->TakeOver(*player, goods);
+}
+
+void DatabaseManager::Begin(std::shared_ptr<OpenDeal> deal) {
+  if (IsAnyLoading(*deal)) return void(Start(BeginOnceLoaded(std::move(deal))));
+  const bool isSound = IsSound(*deal);
+  if (!isSound || !CanBePaid(*deal)) {
+    if (isSound)
+      deal->refusal = Deal::CannotPay;
+    else
+      LogWarning(deal->name, " skipped: no player, or a negative amount");
+    return endedDeals->Push([this, deal] { End(deal); });
+  }
+  for (const auto& [playerId, goods] : deal->pays) {
+    StoredPlayer* ship = ShipOf(playerId);
+    if (!ship) continue;
+    Save(*ship);
+    ship->openDeals.push_back(deal);
+    Change(*ship, goods, &Goods::TakeFrom);
+  }
+  const int playerId = deal->pays.begin()->first;
+  ledger->Add(std::move(deal));
+  saves->Push(playerId);
+}
+
+void DatabaseManager::End(const std::shared_ptr<OpenDeal>& deal) {
+  for (const auto& [playerId, goods] : deal->pays) {
+    StoredPlayer* ship = ShipOf(playerId);
+    if (ship && std::erase(ship->openDeals, deal))
+      Change(*ship, deal->OwedTo(playerId), &Goods::AddTo);
+  }
+  if (deal->answer) deal->answer(*deal);
 }
 
 void DatabaseManager::MarkDirty(Object& player) {
@@ -192,7 +283,7 @@ void DatabaseManager::Save(StoredPlayer& ship) {
   ship.isDirty = false;
   auto snapshot = TakeSnapshot(ship, ledger->Granted(ship.playerId));
   if (!snapshot) return;
-  ledger->Add(std::move(snapshot));
+  ledger->Add(std::move(snapshot), ship.openDeals);
   saves->Push(ship.playerId);
 }
 
@@ -209,7 +300,8 @@ void DatabaseManager::RemoveFromCache(int playerId) { ships.erase(playerId); }
 void DatabaseManager::SaveInOrder(int playerId, const char* name,
                                   std::function<void(DatabaseConnection&)> save) {
   if (playerId <= 0) return;
-  ledger->Add(playerId, name, std::move(save));
+  ledger->Add(std::make_shared<OpenDeal>(name, std::map<int, Goods>{{playerId, {}}},
+                                         [save = std::move(save)](Deal& deal) { save(deal.db); }));
   saves->Push(playerId);
 }
 
@@ -268,11 +360,11 @@ std::optional<DatabaseManager::TropicalReturnState> DatabaseManager::TryLoadTrop
   return {};
 }
 
-void DatabaseManager::FlushAllCacheToMySQL() {
+size_t DatabaseManager::FlushAllCacheToMySQL() {
   for (const auto& ship : std::exchange(dirty, {}))
     if (ship && ship->isDirty) Save(*ship);
   toSave = 0;
-  saves->Flush();
+  return saves->Flush();
 }
 
 void DatabaseManager::PrintSaveSummary() {

@@ -9,12 +9,14 @@
 
 #include "engine/action_queue.h"
 #include "engine/component.h"
+#include "engine/log.h"
 #include "engine/worker_pool.h"
 #include "persistence/accounts.h"
+#include "persistence/deal.h"
 #include "persistence/player_load.h"
 #include "persistence/player_snapshot.h"
 
-class DatabaseConnection;
+class DatabaseLock;
 class PlayerLedger;
 class SaveQueue;
 
@@ -43,7 +45,47 @@ class DatabaseManager : public Component {
     });
   }
 
-  void EnsureTables();  // waits; for the start of the server
+  // Lets `ask` use the database on another thread and hands what it returns to `deliver`: an
+  // optional, which is empty after an error. That is logged behind `failure`. Of an `ask` that
+  // returns nothing, `deliver` hears whether it succeeded.
+  //
+  //   database->Ask("Top list error: ",
+  //                 [](DatabaseConnection& db) { return db.Select("SELECT ..."); },
+  //                 [=](std::optional<std::vector<DatabaseRow>> rows) { ... });
+  template <class Work, class Deliver>
+  void Ask(std::string failure, Work ask, Deliver deliver, WorkerPool& pool = Workers()) {
+    InBackground(
+        [failure = std::move(failure), ask = std::move(ask), connectionString = connectionString] {
+          return AnswerTo(ask, connectionString, failure);
+        },
+        std::move(deliver), pool);
+  }
+
+  // What must happen whole or not at all: persistence/deal.h tells how.
+  template <class Work, class Deliver>
+  void Settle(std::string name, std::map<int, Goods> players, Work work, Deliver deliver) {
+    using Value = std::invoke_result_t<Work, Deal&>;
+    using Result = DealResult<std::conditional_t<std::is_void_v<Value>, std::monostate, Value>>;
+    const auto result = std::make_shared<Result>();
+    auto deal = std::make_shared<OpenDeal>(std::move(name), std::move(players));
+    deal->work = [result, work = std::move(work)](Deal& deal) {
+      if constexpr (std::is_void_v<Value>)
+        work(deal), result->emplace();
+      else
+        result->emplace(work(deal));
+    };
+    deal->answer = [result, deliver = std::move(deliver)](const OpenDeal& deal) {
+      if (!deal.isSettled) result->reset();
+      result->refusal = deal.refusal;
+      deliver(std::move(*result));
+    };
+    Begin(std::move(deal));
+  }
+
+  // Waits; for the start of the server. The lock keeps other servers away from this database, as
+  // long as the manager lives; it throws when another one is here already.
+  void LockDatabase();
+  bool EnsureTables();  // false: nobody may log in yet
 
   void LoginWithNonceAsync(const std::string& username, const std::string& baseHash,
                            const std::string& challengeHash, const std::string& nonce,
@@ -63,6 +105,9 @@ class DatabaseManager : public Component {
   // offline or gone. It pays the ship's purse too, so nobody else may add the same amount to
   // PlayerCurrency. The row holds it a quarter of a second later.
   void AddPlayerRewardAsync(int playerId, int gold, int pearls, int exp);
+
+  // Adds to what the hall of fame counts, a moment later: see rankings/player_records.h.
+  void Count(int playerId, int64_t PlayerRecords::*record, int amount);
 
   // The player is saved within the next 15 seconds, as it is then.
   void MarkDirty(Object& player);
@@ -90,11 +135,12 @@ class DatabaseManager : public Component {
   // Waits for the database. None without a row or when it can't be read.
   std::optional<TropicalReturnState> TryLoadTropicalReturnState(int playerId);
 
-  // The shutdown: begin, save every ship, flush. After the flush everything is in the database.
+  // The shutdown: begin, save every ship, flush. After the flush everything is in the database, or
+  // it says how many players are not.
   void BeginShutdown() { isShuttingDown = true; }
   bool IsShuttingDown() const { return isShuttingDown; }
   void FlushDirtyPlayers();  // their saves begin now instead of at the next 15-second mark
-  void FlushAllCacheToMySQL();
+  size_t FlushAllCacheToMySQL();
 
   bool logSaveSummaryToConsole = false;
   float saveSummaryIntervalSeconds = 10;
@@ -108,6 +154,30 @@ class DatabaseManager : public Component {
   void OnDestroy() override;
 
  private:
+  template <class Work>
+  static auto AnswerTo(const Work& ask, const std::string& connectionString,
+                       const std::string& failure) {
+    using Answer = std::invoke_result_t<Work, DatabaseConnection&>;
+    std::conditional_t<std::is_void_v<Answer>, bool, std::optional<Answer>> answer{};
+    try {
+      DatabaseConnection db(connectionString);
+      if constexpr (std::is_void_v<Answer>)
+        ask(db), answer = true;
+      else
+        answer = ask(db);
+    } catch (const std::exception& error) {
+      LogError(failure, error.what());
+    }
+    return answer;
+  }
+
+  void Begin(std::shared_ptr<OpenDeal> deal);
+  Routine BeginOnceLoaded(std::shared_ptr<OpenDeal> deal);
+  bool IsAnyLoading(const OpenDeal& deal) const;
+  bool CanBePaid(const OpenDeal& deal);
+  void End(const std::shared_ptr<OpenDeal>& deal);
+  void Run(ActionQueue& actions, int most);
+
   StoredPlayer* ShipOf(int playerId);
   StoredPlayer* TruthIn(const Object& player);  // none if the object isn't its player's truth
   void Save(StoredPlayer& ship);
@@ -116,10 +186,14 @@ class DatabaseManager : public Component {
   void PrintSaveSummary();
 
   std::string connectionString;
+  std::unique_ptr<DatabaseLock> lock;
+  WorkerPool registrations{1};  // however many there are, a login waits for one hash at most
   std::shared_ptr<ActionQueue> mainThread = std::make_shared<ActionQueue>();
+  std::shared_ptr<ActionQueue> endedDeals = std::make_shared<ActionQueue>();
   std::shared_ptr<PlayerLedger> ledger;
   std::unique_ptr<SaveQueue> saves;
-  std::unordered_map<int, Ref<StoredPlayer>> ships;  // of players whose truth is in memory
+  // Of players whose truth is in memory, or will be as soon as it is loaded.
+  std::unordered_map<int, Ref<StoredPlayer>> ships;
   std::deque<Ref<StoredPlayer>> dirty;
   size_t toSave = 0;  // this many of them, from the front
   double nextSaveTime = 0, nextSummaryTime = 0, nextFullWarningTime = 0;

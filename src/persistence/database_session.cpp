@@ -28,8 +28,9 @@ bool IsClientError(unsigned number) { return (number >= 2000 && number < 3000) |
 
 // Texts about a running statement quote its values; only these few quote nothing but a column.
 std::string WithoutValues(unsigned number, std::string message) {
-  constexpr unsigned outOfRange = 1264, notNull = 1048, tooLong = 1406;
-  if (number == outOfRange || number == notNull || number == tooLong) return message;
+  for (unsigned harmless :
+       {DatabaseError::OutOfRange, DatabaseError::NotNull, DatabaseError::TooLong})
+    if (number == harmless) return message;
   const auto first = message.find('\''), last = message.rfind('\'');
   if (first != last) message.replace(first, last - first + 1, "(...)");
   return message;

@@ -1,9 +1,31 @@
 #include "persistence/player_save.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
+#include "engine/log.h"
 #include "persistence/table_rows.h"
+
+// What the database refuses holds back nothing else.
+static void StoreEach(DatabaseConnection& db, const char* table, int playerId,
+                      const std::vector<DatabaseParameters>& rows) {
+  try {
+    return Upsert(db, table, rows);
+  } catch (const DatabaseError& error) {
+    if (!error.IsAboutValue()) throw;
+    if (rows.size() == 1)
+      return LogError("The database refuses a value of player ", playerId, " in ", table, ": ",
+                      error.what());
+  }
+  for (const auto& row : rows) StoreEach(db, table, playerId, {row});
+}
+
+static void ReplaceRows(DatabaseConnection& db, const char* table, int playerId,
+                        const std::vector<DatabaseParameters>& rows) {
+  db.Execute(Concat("DELETE FROM ", table, " WHERE player_id=@id"), {{"id", playerId}});
+  StoreEach(db, table, playerId, rows);
+}
 
 static void WritePlayerData(DatabaseConnection& db, const PlayerSavePayload& player,
                             const PlayerSums& grantedSince) {
@@ -40,7 +62,13 @@ static void WritePlayerData(DatabaseConnection& db, const PlayerSavePayload& pla
   }
   if (!player.selectedAmmo.empty()) add("selected_ammo", player.selectedAmmo);
   if (!player.selectedHarpoon.empty()) add("selected_harpoon", player.selectedHarpoon);
-  Upsert(db, "player_data", columns);
+  try {
+    Upsert(db, "player_data", columns);
+  } catch (const DatabaseError& error) {
+    if (!error.IsAboutValue()) throw;
+    for (size_t i = 1; i < columns.size(); ++i)
+      StoreEach(db, "player_data", player.playerId, {{columns[0], columns[i]}});
+  }
 }
 
 static void WriteInventory(DatabaseConnection& db, const PlayerSavePayload& player) {
@@ -55,8 +83,7 @@ static void WriteInventory(DatabaseConnection& db, const PlayerSavePayload& play
                       {"slot", slot.name},
                       {"quantity", quantity}});
   }
-  db.Execute("DELETE FROM player_inventory WHERE player_id=@id", {{"id", player.playerId}});
-  Upsert(db, "player_inventory", rows);
+  ReplaceRows(db, "player_inventory", player.playerId, rows);
 }
 
 static void WriteQuests(DatabaseConnection& db, const PlayerSavePayload& player) {
@@ -70,16 +97,14 @@ static void WriteQuests(DatabaseConnection& db, const PlayerSavePayload& player)
                     {"collects", quest.collects},
                     {"damage", quest.damage},
                     {"daily_next_reset_utc", quest.dailyNextResetUtc}});
-  db.Execute("DELETE FROM quest_progress WHERE player_id=@id", {{"id", player.playerId}});
-  Upsert(db, "quest_progress", rows);
+  ReplaceRows(db, "quest_progress", player.playerId, rows);
 }
 
 void WriteElites(DatabaseConnection& db, int playerId, const std::vector<int32_t>& ownedElites) {
   std::vector<DatabaseParameters> rows;
   for (int32_t level : ownedElites)
     rows.push_back({{"player_id", playerId}, {"elite_level", level}});
-  db.Execute("DELETE FROM player_elites WHERE player_id=@id", {{"id", playerId}});
-  Upsert(db, "player_elites", rows);
+  ReplaceRows(db, "player_elites", playerId, rows);
 }
 
 void WritePlayer(DatabaseConnection& db, const PlayerSavePayload& player,
@@ -88,4 +113,15 @@ void WritePlayer(DatabaseConnection& db, const PlayerSavePayload& player,
   WriteInventory(db, player);
   WriteElites(db, player.playerId, player.ownedElites);
   WriteQuests(db, player);
+}
+
+void WriteChanges(DatabaseConnection& db, const PlayerSavePayload& player,
+                  const PlayerState& before) {
+  WritePlayerData(db, player, {});
+  if (std::any_of(std::begin(inventorySlots), std::end(inventorySlots),
+                  [&](auto& slot) { return player.*slot.items != before.*slot.items; }))
+    WriteInventory(db, player);
+  if (player.ownedElites != before.ownedElites)
+    WriteElites(db, player.playerId, player.ownedElites);
+  if (player.questData != before.questData) WriteQuests(db, player);
 }

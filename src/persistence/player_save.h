@@ -15,7 +15,12 @@ struct PlayerSavePayload : PlayerState {
 
 // The statements of a save, for use inside a transaction. `grantedSince` is what the player was
 // granted after the snapshot. An empty map, ammunition or harpoon leaves the stored one.
+// What a column refuses is logged and missing; all else is stored.
 void WritePlayer(DatabaseConnection& db, const PlayerSavePayload& player,
                  const PlayerSums& grantedSince);
+
+// Writes a player who was read before, as far as he has changed.
+void WriteChanges(DatabaseConnection& db, const PlayerSavePayload& player,
+                  const PlayerState& before);
 
 void WriteElites(DatabaseConnection& db, int playerId, const std::vector<int32_t>& ownedElites);

@@ -13,8 +13,8 @@ bool HasItsStoredState(const Object& player) {
   return !stored || stored->isApplied;
 }
 
-std::shared_ptr<const PlayerSavePayload> TakeSnapshot(const StoredPlayer& player,
-                                                      const PlayerSums& granted) try {
+std::shared_ptr<PlayerSavePayload> TakeSnapshot(const StoredPlayer& player,
+                                                const PlayerSums& granted) try {
   static std::atomic<uint64_t> lastVersion = 0;
   if (!player.Get<Purse>()) return {};
   auto snapshot = std::make_shared<PlayerSavePayload>();

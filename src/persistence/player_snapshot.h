@@ -1,8 +1,11 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "engine/component.h"
 
+struct Goods;
+struct OpenDeal;
 struct PlayerSavePayload;
 struct PlayerState;
 struct PlayerSums;
@@ -29,6 +32,8 @@ struct PlayerSums;
 class SavedPart {
  public:
   virtual void AddTo(PlayerSavePayload& player) const = 0;
+  // A deal has changed the player in these goods: the part takes over its own of them.
+  virtual void TakeOver(const PlayerState&, const Goods&) {}
 
  protected:
   ~SavedPart() = default;
@@ -50,7 +55,8 @@ class StoredPlayer : public Component {
  public:
   int playerId = 0;
   bool isApplied = false;
-  bool isDirty = false;  // changed since its last snapshot
+  bool isDirty = false;                              // changed since its last snapshot
+  std::vector<std::shared_ptr<OpenDeal>> openDeals;  // it has paid, and waits for the outcome
 };
 
 // False between a login and the end of its loading. Until then nothing may save, pay or charge the
@@ -60,5 +66,5 @@ bool HasItsStoredState(const Object& player);
 
 // All that is to be saved of a player now. None if the object has no purse or a part of it fails,
 // which is logged.
-std::shared_ptr<const PlayerSavePayload> TakeSnapshot(const StoredPlayer& player,
-                                                      const PlayerSums& granted);
+std::shared_ptr<PlayerSavePayload> TakeSnapshot(const StoredPlayer& player,
+                                                const PlayerSums& granted);

@@ -20,6 +20,12 @@ struct PlayerSums {
   bool operator==(const PlayerSums&) const = default;
 };
 
+// Deeds that the hall of fame counts. No ship holds them: they are added to the row alone.
+struct PlayerRecords {
+  int64_t pvpDamage = 0, pirateDamage = 0, npcKills = 0, playerKills = 0, monsterKills = 0,
+          boardings = 0;
+};
+
 // All that is stored of a player. Its first values are those of a new player.
 struct PlayerState {
   int32_t gold = 50'000'000, pearls = 50'000'000, exp = 0;

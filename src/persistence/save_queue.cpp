@@ -9,7 +9,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr int saveThreads = 3, attempts = 5;
+static constexpr int saveThreads = 8, attempts = 5;
 static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 5s,
                                            flushPatience = 30s;
 
@@ -98,6 +98,7 @@ void SaveQueue::WriteGrants() {
     const auto next = Clock::now() + grantInterval;
     try {
       ledger.WriteGrants();
+      ledger.WriteRecords();
     } catch (const std::exception& error) {
       LogWarning("FlushPendingRewardsAsync failed: ", error.what());
     }
@@ -106,7 +107,7 @@ void SaveQueue::WriteGrants() {
   }
 }
 
-void SaveQueue::Flush() {
+size_t SaveQueue::Flush() {
   {
     std::lock_guard lock(mutex);  // nobody pauses any longer
     std::multimap<Clock::time_point, Job> all;
@@ -119,10 +120,11 @@ void SaveQueue::Flush() {
     std::this_thread::sleep_for(5ms);
     if (Clock::now() > progress + flushPatience) {
       LogError("The database takes nothing. Players not saved: ", left);
-      return;
+      return left;
     }
     const size_t now = ledger.CountOpen();
     if (now < left) progress = Clock::now();
     left = now;
   }
+  return 0;
 }

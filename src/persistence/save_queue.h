@@ -9,9 +9,9 @@
 
 class PlayerLedger;
 
-// The threads that bring to the database what is due in the ledger: three write players in the
-// order queued, one adds grants to the rows four times a second. A failed save is tried five times,
-// then again later: nothing is dropped as long as the program runs.
+// The threads that bring to the database what is due in the ledger: eight write players in the
+// order queued, one adds grants and records to the rows four times a second. A failed save is tried
+// five times, then again later: nothing is dropped as long as the program runs.
 class SaveQueue {
  public:
   explicit SaveQueue(PlayerLedger& ledger);
@@ -22,8 +22,8 @@ class SaveQueue {
   size_t Size();
 
   // Waits until the database holds everything. Gives up, and says so, after 30 s in which it took
-  // nothing.
-  void Flush();
+  // nothing. Returns how many players are not saved.
+  size_t Flush();
 
   struct Counts {
     int64_t ok = 0, retry = 0, transientRetry = 0, fail = 0;

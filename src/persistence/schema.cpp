@@ -78,7 +78,8 @@ const Table tables[] = {
       {"player_kills", number},
       {"monster_kills", number},
       {"boarding_count", number},
-      {"pvp_damage_total", bigNumber}},
+      {"pvp_damage_total", bigNumber},
+      {"last_deal", bigNumber}},
      "PRIMARY KEY (player_id)"},
     {"player_inventory",
      {{"player_id", id},
@@ -210,11 +211,13 @@ Names NamesIn(DatabaseConnection& db, const char* query) {
   return names;
 }
 
-void TryStep(std::string_view step, auto&& change) {
+bool TryStep(std::string_view step, auto&& change) {
   try {
     change();
+    return true;
   } catch (const DatabaseError& error) {
     LogWarning(step, " skipped: ", error.what());
+    return false;
   }
 }
 
@@ -225,13 +228,16 @@ void Create(DatabaseConnection& db, const Table& table) {
   db.Execute(sql + table.keys + ") ENGINE=InnoDB DEFAULT CHARSET=utf8mb4");
 }
 
-void AddMissingColumns(DatabaseConnection& db, const Table& table, const Names& columns) {
+bool AddMissingColumns(DatabaseConnection& db, const Table& table, const Names& columns) {
+  bool isComplete = true;
   for (const auto& column : table.columns)
     if (!columns.contains({table.name, column.name}))
-      TryStep(Concat("AddColumnIfNotExists(", table.name, ".", column.name, ")"), [&] {
-        db.Execute(Concat("ALTER TABLE ", table.name, " ADD COLUMN `", column.name, "` ",
-                          column.definition));
-      });
+      isComplete &=
+          TryStep(Concat("AddColumnIfNotExists(", table.name, ".", column.name, ")"), [&] {
+            db.Execute(Concat("ALTER TABLE ", table.name, " ADD COLUMN `", column.name, "` ",
+                              column.definition));
+          });
+  return isComplete;
 }
 
 // Of several applications of a player the newest stays.
@@ -246,8 +252,9 @@ void AllowOneGuildApplicationPerPlayer(DatabaseConnection& db) {
 
 }  // namespace
 
-void EnsureTables(const std::string& connectionString) {
+bool EnsureTables(const std::string& connectionString) {
   try {
+    bool isComplete = true;
     DatabaseConnection db(connectionString);
     const auto columns = NamesIn(db,
                                  "SELECT TABLE_NAME AS t, COLUMN_NAME AS n FROM "
@@ -255,9 +262,9 @@ void EnsureTables(const std::string& connectionString) {
     for (const auto& table : tables) {
       const auto first = columns.lower_bound({table.name, ""});
       if (first == columns.end() || first->first != table.name)
-        Create(db, table);
+        isComplete &= TryStep(Concat("CreateTable(", table.name, ")"), [&] { Create(db, table); });
       else
-        AddMissingColumns(db, table, columns);
+        isComplete &= AddMissingColumns(db, table, columns);
     }
 
     if (db.SelectValue<int>("SELECT COUNT(*) FROM information_schema.COLUMNS WHERE "
@@ -281,7 +288,9 @@ void EnsureTables(const std::string& connectionString) {
           db.Execute(Concat("ALTER TABLE ", index.table, " ADD INDEX ", index.name, " (",
                             index.columns, ")"));
         });
+    return isComplete;
   } catch (const std::exception& error) {
     LogError("EnsureTables failed: ", error.what());
+    return false;
   }
 }

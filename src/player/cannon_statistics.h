@@ -1,5 +1,5 @@
 #pragma once
-#include "player/item_list.h"
+#include "persistence/item_list.h"
 
 // How a ship's cannons shoot together: means over all that do damage. These first values are those
 // of a ship without any.

@@ -1,7 +1,7 @@
 #pragma once
 #include "engine/cooldown.h"
 #include "net/synced_list.h"
-#include "player/item_list.h"
+#include "persistence/item_list.h"
 
 // What a player uses up, often several times a second. The server counts for itself and tells the
 // owner now and then: a change of ten or more pieces at once, smaller ones together, 0.6 seconds

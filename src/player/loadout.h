@@ -1,5 +1,5 @@
 #pragma once
-#include "player/item_list.h"
+#include "persistence/item_list.h"
 
 // Cannons or sails: some are in use on the ship, up to a limit, the others in storage. Repair
 // cannons are never in use together with cannons that do damage.

@@ -7,6 +7,7 @@
 #include "engine/world.h"
 #include "market/currency_suspicions.h"
 #include "net/connection.h"
+#include "persistence/goods.h"
 #include "persistence/player_save.h"
 #include "world/ship_identity.h"
 
@@ -59,4 +60,8 @@ void PlayerCurrency::AddTo(PlayerSavePayload& player) const {
   player.gold = gold;
   player.pearls = pearls;
   player.exp = exp;
+}
+
+void PlayerCurrency::TakeOver(const PlayerState& player, const Goods&) {
+  Receive(player.gold - gold, player.pearls - pearls, player.exp - exp);
 }

@@ -20,6 +20,7 @@ class PlayerCurrency final : public NetComponent, public SavedPart, public Purse
 
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
+  void TakeOver(const PlayerState& player, const Goods& goods) override;
   void OnCreate() override { syncToOwnerOnly = true; }
 
  private:

@@ -6,6 +6,7 @@
 #include "combat/player_health.h"
 #include "engine/fields.h"
 #include "engine/log.h"
+#include "persistence/goods.h"
 #include "persistence/player_save.h"
 #include "player/player_inventory.h"
 #include "world/ship_route_move.h"
@@ -124,6 +125,10 @@ void PlayerElite::AddTo(PlayerSavePayload& player) const {
   player.equippedElite = equippedElite;
   player.elitePoints = elitePoints;
   player.wornElite = wornElite;
+}
+
+void PlayerElite::TakeOver(const PlayerState& player, const Goods& goods) {
+  if (!goods.elites.empty()) Apply(player);
 }
 
 void PlayerElite::OnServerStart() {

@@ -9,6 +9,7 @@
 #include "engine/world.h"
 #include "market/market_ui.h"
 #include "net/net_identity.h"
+#include "persistence/goods.h"
 #include "player/player_elite.h"
 #include "world/ship_route_move.h"
 
@@ -362,4 +363,9 @@ void PlayerInventory::AddTo(PlayerSavePayload& player) const {
   player.pirateLevel2Storage = storagePiratesLevel2;
   player.premiumUntilUnix = premiumUntilUnix;
   player.premiumTrialGranted = premiumTrialGranted;
+}
+
+void PlayerInventory::TakeOver(const PlayerState& player, const Goods& goods) {
+  if (!goods.items.empty() || goods.pirates || goods.piratesLevel2 || goods.premiumSeconds)
+    Apply(player);
 }

@@ -136,6 +136,7 @@ class PlayerInventory : public NetComponent, public SavedPart, public ItemKinds 
   // the cannons.
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
+  void TakeOver(const PlayerState& player, const Goods& goods) override;
 
   void OnCreate() override { syncToOwnerOnly = true; }
   void OnLateUpdate() override { stock.TellOwnerWhenDue(); }

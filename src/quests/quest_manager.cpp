@@ -4,6 +4,7 @@
 
 #include "engine/clock.h"
 #include "engine/fields.h"
+#include "persistence/goods.h"
 #include "persistence/player_save.h"
 
 static const Registered<QuestManager> registered;
@@ -58,4 +59,8 @@ void QuestManager::AddTo(PlayerSavePayload& player) const {
     if (const auto& [state, kills, kills2, collects, damage] = progress[i]; state != 0)
       player.questData.push_back(
           {Quests()[i].questId, state, kills, kills2, collects, damage, dailyNextReset[i]});
+}
+
+void QuestManager::TakeOver(const PlayerState& player, const Goods& goods) {
+  if (!goods.quests.empty() || goods.playerLevel) Apply(player);
 }

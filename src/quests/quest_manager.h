@@ -66,6 +66,7 @@ class QuestManager final : public NetComponent, public SavedPart {
 
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
+  void TakeOver(const PlayerState& player, const Goods& goods) override;
 
   void Fields(FieldVisitor& field) override;
   void OnCreate() override { syncToOwnerOnly = true; }

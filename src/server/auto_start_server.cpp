@@ -5,6 +5,7 @@
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/world.h"
+#include "persistence/database_manager.h"
 #include "server/game_network_manager.h"
 
 static const Registered<AutoStartServer> registered;
@@ -17,6 +18,7 @@ void AutoStartServer::OnStart() {
   PrintLine(Concat("[SERVER CONFIG] targetFrameRate=", world.targetFrameRate));
   try {
     world.FindFirst<GameNetworkManager>()->StartDedicatedServer();
+    world.FindFirst<DatabaseManager>()->LockDatabase();
   } catch (const std::exception& error) {
     LogError("The server cannot start. ", error.what());
     return world.Quit(1);

@@ -6,6 +6,7 @@
 #include "admin/ban_list.h"
 #include "admin/suspicious_activity_logger.h"
 #include "engine/fields.h"
+#include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/guard.h"
@@ -16,6 +17,7 @@
 #include "protocol/presence_messages.h"
 #include "server/server_login_system.h"
 #include "server/server_performance.h"
+#include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerManager> registered;
@@ -28,6 +30,7 @@ static void Create(World& world, const char* name) {
 
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
+    {"WorldResync", Create<WorldResync>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
@@ -58,20 +61,27 @@ void ServerManager::OnStart() {
 
 // A step a frame. One that fails doesn't keep the others from theirs.
 Routine ServerManager::StartUp() {
-  void (*const steps[])(ServerManager&) = {
-      [](ServerManager& self) { self.GetWorld().FindFirst<DatabaseManager>()->EnsureTables(); },
-      [](ServerManager& self) { self.CreateServerSystems(); },
-      [](ServerManager& self) {  // the first ship is the slowest
-        World& world = self.GetWorld();
+  auto& database = *GetWorld().FindFirst<DatabaseManager>();
+  bool hasSchema = false;
+  const std::function<void()> steps[] = {
+      [&] { hasSchema = database.EnsureTables(); },
+      [this] { CreateServerSystems(); },
+      [this] {  // the first ship is the slowest
+        World& world = GetWorld();
         const auto& name = world.FindFirst<NetworkManager>()->playerTemplate;
         world.Destroy(&world.Instantiate(*world.Template(name)));
       },
   };
   for (auto step : steps) {
     const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-    Guard(this, "start-up", [&] { step(*this); });
+    Guard(this, "start-up", step);
     ServerSpikeDiagnostics::RecordSample("ServerManager.StartupInit", sample);
     co_await NextFrame{};
+  }
+  while (!hasSchema) {
+    LogError("The database lacks what players are stored in: nobody can log in yet.");
+    co_await Seconds{10};
+    hasSchema = database.EnsureTables();
   }
   isReady = true;
 }

@@ -2,6 +2,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/cooldown.h"
 #include "engine/grid.h"
 #include "net/synced.h"
 #include "visibility/route_teller.h"
@@ -61,7 +62,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   void RepeatRoute(Connection* receiver) override;
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
-  // Without a target, to all observers. That a ship rests is told to all in any case.
+  // Without a target, to all observers.
   void ServerSendCurrentRouteResyncTo(Connection* target);
   void ServerForceOwnerHardResync();
 
@@ -110,7 +111,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   void OnNetMoveDirChanged(const Vec2& before, const Vec2& now);
   void OnTeleportSeen(const uint32_t& before, const uint32_t& now);
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
-  void OnResyncRequest() { ServerSendCurrentRouteResync(); }
+  void OnResyncRequest(Connection& client);
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }
   void OnStopCall(Vec3 finalPos, std::string reason);
   void OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY);
@@ -132,6 +133,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   float speedMinimum = 0.01f;
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
+  Cooldown resync;
 
   ShipHelm helm{*this};
   ShipVoyage voyage{*this};

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "client/hud/action_bar.h"
+#include "client/shell/game_keybinds.h"
 #include "client/shell/localization_manager.h"
 #include "engine/draw/sprite_renderer.h"
 #include "harbour.h"
@@ -34,6 +35,7 @@ TEST_F(LoginScreenTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
   Say(LoadingProgressMessage{0.05f, "In queue: 2 / 2"});
   EXPECT_EQ(Status(), "In queue: 2 / 2");
 
+  EXPECT_EQ(player.targetFrameRate, 60);
   AcceptLogin();
   const double shownAt = time;
   EXPECT_FALSE(IsShown("LOGIN/REGISTERSYSTEM"));
@@ -57,6 +59,7 @@ TEST_F(LoginScreenTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
   EXPECT_TRUE(IsShipVisible());
   EXPECT_TRUE(IsShown("Logout"));
   EXPECT_TRUE(LoginManager::IsGameplayReady());
+  EXPECT_EQ(player.targetFrameRate, GameKeybinds::Get().FPSCap);
 }
 
 TEST_F(LoginScreenTest, EveryLostConnectionLeadsBackToTheLogin) {

@@ -8,7 +8,9 @@
 #include "client/view/viewport_frame_controller.h"
 #include "combat/player_health.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/screen.h"
 #include "engine/draw/sprite_renderer.h"
+#include "engine/draw/stage.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
@@ -93,6 +95,16 @@ TEST_F(ViewTest, FramedAndWholeViews) {
   }
   EXPECT_NEAR(camera->halfHeight, zoom, 0.001);
   EXPECT_EQ(camera->viewport, (Rect{0, 0, 1, 1 - 0.056f}));
+}
+
+TEST_F(ViewTest, OutlivesAWindowWithoutPixels) {
+  const float zoom = camera->halfHeight;
+  for (int size : {1080, 0, 1080}) {
+    Stage::Get().Open(Screen::InMemory(size * 16 / 9, size));
+    sea.StepFor(0.2);
+  }
+  EXPECT_NEAR(camera->halfHeight, zoom, 0.01);
+  EXPECT_LT(Distance(CameraPlace(), ShipPlace()), 0.01);
 }
 
 TEST_F(ViewTest, LooksPastTheSeaOnlyAsFarAsMenusReach) {

@@ -9,90 +9,13 @@
 
 #include "engine/clock.h"
 #include "engine/log.h"
-#include "engine/world.h"
 #include "persistence/database_line.h"
-#include "persistence/database_manager.h"
 #include "persistence/player_ledger.h"
-#include "persistence/schema.h"
-#include "persistence/test_database.h"
+#include "persistence/saving_server.h"
 
 using namespace std::chrono_literals;
 
-namespace {
-
-struct TestShip : Component, SavedPart, Purse {
-  int gold = 0, pearls = 0, exp = 0;
-  void AddTo(PlayerSavePayload& player) const override {
-    player.gold = gold;
-    player.pearls = pearls;
-    player.exp = exp;
-  }
-  void Receive(int moreGold, int morePearls, int moreExp) override {
-    gold += moreGold;
-    pearls += morePearls;
-    exp += moreExp;
-  }
-};
-
-struct Server {
-  explicit Server(const std::string& connectionString) {
-    setenv("GAME_DB_CONNECTION", connectionString.c_str(), true);
-    WorldScope scope(world);
-    db = &world.Create("DatabaseManager").Add<DatabaseManager>();
-  }
-
-  void Frame() { world.Step(0.016); }
-  void WaitUntil(auto&& condition) {
-    const Stopwatch watch;
-    while (!condition()) {
-      ASSERT_LT(watch.Seconds(), 20);
-      Frame();
-      std::this_thread::sleep_for(1ms);
-    }
-  }
-
-  TestShip& NewShip(int playerId) {
-    WorldScope scope(world);
-    auto& ship = world.Create("Ship").Add<TestShip>();
-    db->BeginStoredState(ship.GetObject(), playerId);
-    return ship;
-  }
-  PlayerLoadResult Load(int playerId) {
-    std::optional<PlayerLoadResult> loaded;
-    db->LoadAllPlayerDataAsync(playerId, [&](PlayerLoadResult result) { loaded = result; });
-    WaitUntil([&] { return loaded.has_value(); });
-    return *loaded;
-  }
-  void Apply(TestShip& ship, const PlayerLoadResult& loaded) {
-    ship.gold = loaded.gold;
-    ship.pearls = loaded.pearls;
-    ship.exp = loaded.exp;
-    db->FinishStoredState(ship.GetObject(), loaded);
-  }
-  TestShip& LogIn(int playerId) {
-    auto& ship = NewShip(playerId);
-    Apply(ship, Load(playerId));
-    return ship;
-  }
-
-  World world;
-  DatabaseManager* db;
-};
-
-}  // namespace
-
-class PlayerSaves : public DatabaseTest {
- protected:
-  void SetUp() override {
-    DatabaseTest::SetUp();
-    if (!IsSkipped()) EnsureTables(connectionString);
-  }
-  int StoredGold(int playerId) {
-    return DatabaseConnection(connectionString)
-        .SelectValue<int>("SELECT gold FROM player_data WHERE player_id=@id", {{"id", playerId}})
-        .value_or(-1);
-  }
-};
+using PlayerSaves = SavedPlayersTest;
 
 static std::shared_ptr<PlayerSavePayload> Snapshot(int playerId, uint64_t version, int gold = 0) {
   auto player = std::make_shared<PlayerSavePayload>();
@@ -185,6 +108,27 @@ TEST_F(PlayerSaves, LoadingToleratesOldTablesButNoLostValues) {
   EXPECT_NE(PlayerLedger("Server=127.0.0.1;Port=1").Load(57).error, "");
 }
 
+TEST_F(PlayerSaves, WhatAColumnRefusesHoldsBackNothingElse) {
+  DatabaseConnection(connectionString)
+      .Execute("ALTER TABLE player_data MODIFY elite_points TINYINT NOT NULL DEFAULT 1");
+  auto player = Snapshot(1, 1, 5);
+  player->elitePoints = 300;
+  player->hp = 6;
+  player->ammoItems = {{"a", 1}, {std::string(65, 'x'), 2}, {"b", 3}};
+  player->questData = {{"quest", 1}, {"\xff", 2}};
+  PlayerLedger ledger(connectionString);
+  ledger.Add(player);
+  LogCapture log;
+  const auto loaded = ledger.Load(1);
+  EXPECT_EQ(loaded.error, "");
+  EXPECT_EQ(loaded.gold + loaded.hp + loaded.elitePoints, 5 + 6 + 1);
+  EXPECT_EQ(loaded.ammoItems, (std::vector<InventoryItemData>{{"a", 1}, {"b", 3}}));
+  EXPECT_EQ(loaded.questData, (std::vector<QuestSaveData>{{"quest", 1}}));
+  for (const char* column : {"elite_points", "item_id", "quest_id"})
+    EXPECT_TRUE(log.Contains(column)) << column;
+  EXPECT_EQ(log.Lines().size(), 3u);
+}
+
 TEST_F(PlayerSaves, TheNewerOfTwoSnapshotsStays) {
   PlayerLedger ledger(connectionString);
   for (int round = 1; round <= 200; ++round) {
@@ -206,7 +150,7 @@ TEST_F(PlayerSaves, TheNewerOfTwoSnapshotsStays) {
 }
 
 TEST_F(PlayerSaves, GrantsAndSavesOfOnePlayerAddUpToThePiece) {
-  Server server(connectionString);
+  SavingServer server(connectionString);
   auto& ship = server.LogIn(1);
   const int before = ship.gold;
   int granted = 0, spent = 0;
@@ -229,7 +173,7 @@ TEST_F(PlayerSaves, GrantsAndSavesOfOnePlayerAddUpToThePiece) {
 }
 
 TEST_F(PlayerSaves, GrantsFindThePlayerWhereverItIs) {
-  Server server(connectionString);
+  SavingServer server(connectionString);
   auto& db = *server.db;
   const int start = server.Load(1).gold;
   db.AddPlayerRewardAsync(1, 1, 0, 0);  // not logged in
@@ -271,7 +215,7 @@ TEST_F(PlayerSaves, AFullPurseBlocksNobody) {
 }
 
 TEST_F(PlayerSaves, SideSavesAndSnapshotsKeepTheirOrder) {
-  Server server(connectionString);
+  SavingServer server(connectionString);
   auto& ship = server.LogIn(1);
   const auto map = [&] { return server.Load(1).mapId; };
   server.db->SaveAllPlayerDataDirect(ship.GetObject());
@@ -320,7 +264,7 @@ TEST_F(PlayerSaves, ACommitWithoutAnAnswerIsNeitherLostNorRepeated) {
 
 TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
   DatabaseLine line(connectionString);
-  Server server(line.connectionString);
+  SavingServer server(line.connectionString);
   std::vector<TestShip*> ships;
   for (int id = 1; id <= 40; ++id) ships.push_back(&server.LogIn(id));
   LogCapture log;
@@ -349,7 +293,7 @@ TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
 
 // The program that the next test kills. It tells after every grant what was granted in all.
 TEST(PlayerSavesProcess, DISABLED_GrantsUntilKilled) {
-  Server server(std::getenv("GAME_DB_CONNECTION"));
+  SavingServer server(std::getenv("GAME_DB_CONNECTION"));
   auto& ship = server.LogIn(1);
   for (int frame = 0;; ++frame) {
     server.db->AddPlayerRewardAsync(1, 10, 0, 0);

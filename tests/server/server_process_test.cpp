@@ -81,6 +81,14 @@ std::string FreePort() {
 
 struct ServerProcess : DatabaseTest {};
 
+TEST(DatabaseScript, HandsItsInputToTheCommand) {
+  FILE* output = popen("echo help | tools/with_database --temporary cat", "r");
+  char line[100] = "";
+  fgets(line, sizeof line, output);
+  EXPECT_EQ(pclose(output), 0);
+  EXPECT_STREQ(line, "help\n");
+}
+
 TEST_F(ServerProcess, MakesItsSchemaAndStopsWhenAsked) {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
     Program server({"-headless", "-port", FreePort()});
@@ -108,6 +116,9 @@ TEST_F(ServerProcess, SaysInOneLineWhyItCannotRun) {
     EXPECT_EQ(std::count(errors.begin(), errors.end(), '\n'), 1) << errors;
   };
   expectFailure({"-headless", "-port", port}, "another program uses it");
+  expectFailure({"-headless", "-port", FreePort()}, "Another server uses this database already.");
+  first.Signal(SIGKILL);
+  ASSERT_TRUE(Program({"-headless", "-port", port}).Says("SERVER STARTED"));
   expectFailure({"-headles"}, "Unknown flag \"-headles\"");
   expectFailure({"-headless", "-port", "sea"}, "\"sea\" is no port");
   expectFailure({"-headless", "-port"}, "-port needs a value");

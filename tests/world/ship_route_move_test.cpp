@@ -74,6 +74,27 @@ TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
   EXPECT_LE(leaps, 3);
 }
 
+TEST_P(SailingTest, ManyRequestsForTheRouteCostTheOthersNothing) {
+  World &own = sea.Join(), &other = sea.Join();
+  const auto received = [](World& client) {
+    WorldScope scope(client);
+    return NetClient::Current().BytesReceived();
+  };
+  const auto receivedMeanwhile = [&](int requests) {
+    const uint64_t before[] = {received(own), received(other)};
+    sea.StepFor(3, [&] {
+      WorldScope scope(own);
+      for (int i = 0; i < requests; ++i) sea.OwnShip(own).RequestResyncFromServer();
+    });
+    return std::pair(received(own) - before[0], received(other) - before[1]);
+  };
+  sea.StepFor(5);
+  const auto quiet = receivedMeanwhile(0), loud = receivedMeanwhile(10);
+  EXPECT_LT(loud.second, quiet.second * 1.2 + 200);
+  EXPECT_GT(loud.first, quiet.first + 500) << "its owner has an answer several times a second";
+  EXPECT_LT(loud.first, quiet.first + 10'000);
+}
+
 TEST_P(SailingTest, ShipsTurnAndStopSmoothly) {
   World &own = sea.Join(), &other = sea.Join();
   sea.StepFor(2);

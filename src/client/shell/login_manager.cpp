@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_language_selector.h"
@@ -112,6 +113,7 @@ void LoginManager::ShowStatus(std::string_view text) {
 }
 
 void LoginManager::ShowLoginUI() {
+  GameKeybinds::Get().ApplyFrameRate();
   PingDisplayUI::SetVisibleWhenInGame(false);
   if (loadingScreen) loadingScreen->Hide();
   if (loginPanel) loginPanel->SetActive(true);

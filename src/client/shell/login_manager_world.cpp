@@ -1,5 +1,6 @@
 #include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
+#include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_manager.h"
@@ -60,6 +61,7 @@ void LoginManager::EnterWorld() {
   if (loadingScreen) loadingScreen->Hide();
   ShowLocalPlayerShip();
   isGameplayReady = true;
+  GameKeybinds::Get().ApplyFrameRate();
   PingDisplayUI::SetVisibleWhenInGame(true);
 
   const NetIdentity* ship = LocalPlayer();

@@ -1,4 +1,4 @@
-#include "player/item_list.h"
+#include "persistence/item_list.h"
 
 #include <algorithm>
 
