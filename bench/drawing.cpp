@@ -1,5 +1,6 @@
 // What a frame costs a player's client while it draws many ships that sail around its own, in full
-// HD; then the same behind a large window, a shop of 1,200 elements:
+// HD; then the same with ten sounds and 500 particles, and behind a large window, a shop of 1,200
+// elements:
 //   drawing [ships 100] [seconds 10] [picture.png] [shop.png]
 // It is the processor time of the main thread without the drawing library, which depends on the
 // graphics card: the library draws only the pictures.
@@ -13,8 +14,10 @@
 #include <new>
 #include <vector>
 
+#include "engine/draw/particles.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
+#include "engine/sound/sound_source.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
 #include "engine/ui/text.h"
@@ -73,6 +76,28 @@ struct Shipyard : NetworkManager {
     return ship;
   }
 };
+
+// Ten ships that leave a wake and make a noise.
+void BeginBattle(World& client) {
+  Object& battle = client.Create("Battle");
+  for (int i = 0; i < 10; ++i) {
+    Object& ship = client.Create("Ship", &battle);
+    ship.SetPosition(Vec3(Shipyard::InView(client)));
+    auto& noise = ship.Add<SoundSource>();
+    noise.sound = "repairsoung";
+    noise.loop = true;
+    noise.Play();
+    auto& wake = ship.Add<Particles>();
+    wake.limit = 50;
+    wake.rate = 60;
+    wake.wandering = 0.02f;
+    wake.size = {{0, 0.5f}, {0.35f, 1.15f}, {1, 1.65f}};
+    wake.opacity = {{0, 1}, {0.35f, 0.45f}, {1, 0}};
+    wake.make = [&client, at = ship.Position().XY()] {
+      return Particles::Particle{at, client.random.InUnitCircle(), 2, 0.1f};
+    };
+  }
+}
 
 void OpenShop(World& client) {
   Object& canvas = client.Create("Shop");
@@ -160,6 +185,12 @@ int main(int argc, char** argv) {
   sea.Measure("Ships in view", seconds, argc > 3 ? argv[3] : nullptr);
   {
     WorldScope scope(sea.client);
+    BeginBattle(sea.client);
+  }
+  sea.Measure("With ten sounds and 500 particles", seconds, nullptr);
+  {
+    WorldScope scope(sea.client);
+    sea.client.Destroy(sea.client.FindAny("Battle"));
     OpenShop(sea.client);
   }
   sea.Measure("Behind a shop", seconds, argc > 4 ? argv[4] : nullptr);

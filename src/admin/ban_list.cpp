@@ -43,7 +43,7 @@ std::string BanSystem::DurationText(int durationDays) {
 void BanSystem::IsBannedAsync(const std::string& username,
                               std::function<void(BanCheckResult)> callback) {
   BanSystem* bans = WithDatabase();
-  if (!bans) return callback({});
+  if (!bans) return callback({.isUnknown = true});
   bans->database->InBackground(
       [username, connection = bans->database->ConnectionString()]() -> BanCheckResult {
         try {
@@ -54,13 +54,13 @@ void BanSystem::IsBannedAsync(const std::string& username,
                                    "ORDER BY banned_at DESC, id DESC LIMIT 1",
                                    {{"u", username}});
           if (!ban) return {};
-          BanCheckResult result{true, ban->Get<std::string>("reason"), {}};
+          BanCheckResult result{false, true, ban->Get<std::string>("reason"), {}};
           if (!ban->IsNull("expires_at"))
             result.expiresAt = ban->Get<std::chrono::local_seconds>("expires_at");
           return result;
         } catch (const std::exception& error) {
           LogError("BanSystem.IsBannedAsync BG: ", error.what());
-          return {};
+          return {.isUnknown = true};
         }
       },
       std::move(callback));

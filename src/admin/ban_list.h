@@ -15,6 +15,7 @@ class DatabaseManager;
 class BanSystem : public Component {
  public:
   struct BanCheckResult {
+    bool isUnknown = false;  // the list cannot be read
     bool isBanned = false;
     std::string reason;
     std::optional<std::chrono::local_seconds> expiresAt;  // as stored; none = for good

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // The calendar clock, as Unix time. Frames and waits use their world's own clock instead.
@@ -26,4 +27,19 @@ class Stopwatch {
 
  private:
   int64_t startedAt;
+};
+
+// Keeps a line that somebody outside may cause thousands of times from filling the log:
+//   if (complaint.IsDue()) LogWarning(...);
+// For threads without a world; on the main thread a Cooldown does it.
+class OncePerSecond {
+ public:
+  bool IsDue() {
+    if (last && last->Seconds() < 1) return false;
+    last.emplace();
+    return true;
+  }
+
+ private:
+  std::optional<Stopwatch> last;
 };

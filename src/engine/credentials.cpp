@@ -22,12 +22,14 @@ class Keyring {
  public:
   ~Keyring() { g_cancellable_cancel(cancel); }
 
-  std::string Ask(std::function<std::string(GCancellable*)> question) {
-    auto answer = std::make_shared<std::promise<std::string>>();
+  using Answer = std::optional<std::string>;  // none if there is no telling
+
+  Answer Ask(std::function<Answer(GCancellable*)> question) {
+    auto answer = std::make_shared<std::promise<Answer>>();
     auto future = answer->get_future();
     bool overdue = unanswered++ > 0;
     thread.Run([this, answer, question = std::move(question)] {
-      std::string text = question(cancel);
+      Answer text = question(cancel);
       --unanswered;
       answer->set_value(std::move(text));
     });
@@ -45,20 +47,47 @@ Keyring& GetKeyring() {
   static Keyring keyring;
   return keyring;
 }
+
+// What lies in a locked collection is not found either.
+bool HasLockedCollection(GCancellable* cancel) {
+  SecretService* service =
+      secret_service_get_sync(SECRET_SERVICE_LOAD_COLLECTIONS, cancel, nullptr);
+  if (!service) return false;
+  GList* collections = secret_service_get_collections(service);
+  bool isLocked = false;
+  for (GList* at = collections; at; at = at->next)
+    isLocked |= bool(secret_collection_get_locked(SECRET_COLLECTION(at->data)));
+  g_list_free_full(collections, g_object_unref);
+  g_object_unref(service);
+  return isLocked;
+}
 }  // namespace
 
-std::string RecallPassword(std::string_view user) {
-  return GetKeyring().Ask([key = ToLower(user)](GCancellable* cancel) {
+bool HasKeyring() {
+  const auto answer = GetKeyring().Ask([](GCancellable* cancel) {
+    SecretService* service = secret_service_get_sync(SECRET_SERVICE_OPEN_SESSION, cancel, nullptr);
+    if (service) g_object_unref(service);
+    return service ? "yes" : "no";
+  });
+  return answer != "no";  // one that is slow to answer exists
+}
+
+std::optional<std::string> RecallPassword(std::string_view user) {
+  return GetKeyring().Ask([key = ToLower(user)](GCancellable* cancel) -> Keyring::Answer {
     // A search, unlike a plain look-up, does not ask the player to unlock the keyring.
-    std::string password;
-    GList* found = secret_password_search_sync(&schema, SECRET_SEARCH_LOAD_SECRETS, cancel, nullptr,
+    GError* error = nullptr;
+    GList* found = secret_password_search_sync(&schema, SECRET_SEARCH_LOAD_SECRETS, cancel, &error,
                                                "user", key.c_str(), nullptr);
-    if (found) {
-      auto* item = SECRET_RETRIEVABLE(found->data);
-      if (SecretValue* value = secret_retrievable_retrieve_secret_sync(item, cancel, nullptr)) {
-        if (const char* text = secret_value_get_text(value)) password = text;
-        secret_value_unref(value);
-      }
+    if (error) {
+      g_error_free(error);
+      return {};
+    }
+    if (!found) return HasLockedCollection(cancel) ? Keyring::Answer() : "";
+    Keyring::Answer password;
+    auto* item = SECRET_RETRIEVABLE(found->data);
+    if (SecretValue* value = secret_retrievable_retrieve_secret_sync(item, cancel, nullptr)) {
+      if (const char* text = secret_value_get_text(value)) password = text;
+      secret_value_unref(value);
     }
     g_list_free_full(found, g_object_unref);
     return password;

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -6,6 +7,8 @@
 // of the user name does not matter. Without a keyring nothing is remembered. No call holds the
 // caller for longer than a second, even while the keyring asks the player to unlock it.
 
-std::string RecallPassword(std::string_view user);  // empty when none is known
+bool HasKeyring();  // locked or not
+// Empty when none is known; nothing when the keyring is locked, missing or does not answer in time.
+std::optional<std::string> RecallPassword(std::string_view user);
 void RememberPassword(std::string_view user, std::string_view password);
 void ForgetPassword(std::string_view user);

@@ -93,6 +93,8 @@ void Input::BeginFrame() {
   events.clear();
   events.swap(arriving);
   for (size_t i = 0; i < events.size(); ++i) {
+    events[i].shift = IsHeld(Key::LeftShift) || IsHeld(Key::RightShift);
+    events[i].control = IsHeld(Key::LeftControl) || IsHeld(Key::RightControl);
     // Whoever looks at the touches once a frame must see each begin before it ends.
     auto isNew = [&](const Touch& touch) {
       return touch.finger == events[i].code && touch.phase == Touch::Phase::Began;

@@ -58,6 +58,7 @@ class Input {
     bool repeated = false;
     float notches = 0;
     std::string text = {};
+    bool shift = false, control = false;  // held at that moment, even if not for the whole frame
   };
   const std::vector<Event>& Events() const { return events; }
 

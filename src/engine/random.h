@@ -29,5 +29,9 @@ class Random {
 // The calling thread's own generator, for work that belongs to no world.
 Random& ThreadRandom();
 
+// Soft hills and valleys from 0 to 1, about one to a unit: the same for the same place, and without
+// jumps in between.
+float SmoothNoise(Vec2 at);
+
 // Bytes that nobody can foretell, for nonces and salts.
 void FillSecure(std::span<uint8_t> bytes);

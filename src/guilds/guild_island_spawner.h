@@ -13,9 +13,7 @@ class GuildIslandSpawner : public Component {
   std::vector<Vec2> towerSpawnPoints;  // in the world; the index is the tower's slot
 
   // Whether that place of the map is within a distance of an island or one of its towers.
-  static bool IsNearGuildIsland(const std::string& /*mapId*/, Vec3 /*position*/, float /*radius*/) {
-    return false;
-  }
+  static bool IsNearGuildIsland(const std::string& mapId, Vec3 position, float radius);
 
   Object* GetTowerPrefabForLevel(uint8_t /*level*/) const { return nullptr; }
   bool UsesDedicatedLevelPrefabs() const { return false; }

@@ -7,8 +7,8 @@
 #include "engine/numbers.h"
 #include "engine/per_world.h"
 #include "engine/text.h"
+#include "market/elite_def.h"
 #include "market/item_catalogue.h"
-#include "player/elite_def.h"
 
 namespace {
 std::string Short(float value) { return FormatAtMost(value, 1); }

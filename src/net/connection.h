@@ -12,12 +12,13 @@ class NetServer;
 // A client as the server sees it. A Ref to it reads as none once it has ended.
 class Connection : public Referable {
  public:
-  Connection(NetServer& server, ConnectionId id, std::string address)
-      : id(id), address(std::move(address)), server(server) {}
+  Connection(NetServer& server, ConnectionId id, std::string address, double now)
+      : id(id), address(std::move(address)), openedAt(now), server(server), chargedUntil(now) {}
 
   const ConnectionId id;
   const std::string address;
-  Cooldowns cooldowns;  // of what its player may not do too often
+  const double openedAt;  // on the server's clock
+  Cooldowns cooldowns;    // of what its player may not do too often
 
   bool IsOpen() const { return isOpen; }
   bool IsReady() const { return isReady; }  // since it got a player object; it now receives objects
@@ -42,5 +43,6 @@ class Connection : public Referable {
   Ref<NetIdentity> player;
   bool isOpen = true, isReady = false;
   double roundTripTime = 0;
+  double chargedUntil;    // when an honest client could have sent all that came
   size_t placeInSet = 0;  // of the observer set that was filled last
 };

@@ -5,9 +5,12 @@
 #include <chrono>
 #include <cstring>
 #include <future>
+#include <span>
 #include <thread>
 #include <unordered_map>
 
+#include "engine/clock.h"
+#include "engine/log.h"
 #include "engine/text.h"
 #include "net/client_transport.h"
 #include "net/server_transport.h"
@@ -16,6 +19,11 @@ namespace {
 constexpr uint32_t timeOut = 15000, pingInterval = 1000;  // milliseconds
 constexpr size_t channels = 2;
 constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
+// Datagrams that a peer has not taken yet, about 32 MB. One message has 16 MB at most.
+constexpr size_t mostWaiting = 24'000;
+// Beside those of the open connections: many may come at once, and those above the limit are let in
+// just far enough to be told.
+constexpr int placesToOpen = 500;
 constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
 constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
 
@@ -36,6 +44,7 @@ class ENetPacketHost : public PacketHost {
     if (host) enet_host_flush(host);
   }
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
+  void Welcome(ConnectionId peer) override;
   void Disconnect(ConnectionId peer) override;
   bool HasPeers() const override;
   double RoundTripTime(ConnectionId peer) const override;
@@ -46,10 +55,19 @@ class ENetPacketHost : public PacketHost {
   }
 
  private:
+  struct Peer {
+    ENetPeer* peer;
+    bool isWelcome = false;
+  };
+  using Entry = std::pair<const ConnectionId, Peer>;  // an ENetPeer's `data` leads to its own
+
   struct Lookup {  // the name service may take seconds and gets a thread
     ConnectionId peer;
     std::future<ENetAddress> address;
   };
+
+  static Entry* EntryOf(const ENetPeer& peer) { return static_cast<Entry*>(peer.data); }
+  static int RefuseHoarder(ENetHost* host, ENetEvent*);
 
   void Create(const ENetAddress* address);
   void Adopt(ENetPeer* peer, ConnectionId id);
@@ -59,13 +77,15 @@ class ENetPacketHost : public PacketHost {
 
   size_t maxPeers;
   ENetHost* host = nullptr;
-  std::unordered_map<ConnectionId, ENetPeer*> peers;
+  std::unordered_map<ConnectionId, Peer> peers;
   std::vector<Lookup> lookups;
   uint32_t lastLook = 0;  // for lost peers, on the host's clock
 };
 
-ConnectionId IdOf(const ENetPeer* peer) {
-  return ConnectionId(reinterpret_cast<uintptr_t>(peer->data));
+std::string TextOf(const ENetAddress& address) {
+  char text[64] = "";
+  enet_address_get_host_ip(&address, text, sizeof text);
+  return text;
 }
 
 ENetAddress FindAddress(const std::string& name, uint16_t port) {
@@ -91,13 +111,42 @@ void ENetPacketHost::Listen(const std::string& name, uint16_t port) {
     const char* cause = errno == EADDRINUSE ? "another program uses it" : std::strerror(errno);
     throw std::runtime_error(Concat("The server cannot listen on ", name, ':', port, ": ", cause));
   }
+  host->intercept = &RefuseHoarder;
   enet_socket_set_option(host->socket, ENET_SOCKOPT_RCVBUF, serverBuffer);
   enet_socket_set_option(host->socket, ENET_SOCKOPT_SNDBUF, serverBuffer);
 }
 
+// Looks at each packet before ENet does. Whoever asks for a connection gets a place, answers or
+// not, and keeps it for many seconds. An address may have a place for every four that are free, so
+// it can't take them all. Once it has that many, newcomers replace those who have not answered, and
+// honest clients ask again.
+int ENetPacketHost::RefuseHoarder(ENetHost* host, ENetEvent*) {
+  const std::span data(host->receivedData, host->receivedDataLength);
+  constexpr int nobody = ENET_PROTOCOL_MAXIMUM_PEER_ID;
+  if (data.size() < 2 || ((data[0] << 8 | data[1]) & nobody) != nobody) return 0;
+  size_t opening = 0, free = 0;
+  ENetPeer* silent = nullptr;
+  for (ENetPeer& peer : std::span(host->peers, host->peerCount)) {
+    if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
+      ++free;
+    } else if (peer.address.host == host->receivedAddress.host) {
+      const Entry* entry = EntryOf(peer);
+      if (entry && entry->second.isWelcome) continue;
+      ++opening;
+      if (!entry && peer.earliestTimeout) silent = &peer;
+    }
+  }
+  if (opening <= free / 4) return 0;
+  static thread_local OncePerSecond complaint;
+  if (complaint.IsDue())
+    LogWarning(TextOf(host->receivedAddress), " asks for more connections than it opens: ", opening,
+               " are under way");
+  if (silent) enet_peer_reset(silent);
+  return silent ? 0 : 1;
+}
+
 void ENetPacketHost::Adopt(ENetPeer* peer, ConnectionId id) {
-  peer->data = reinterpret_cast<void*>(uintptr_t(id));
-  peers[id] = peer;
+  peer->data = &*peers.insert_or_assign(id, Peer{peer}).first;
   enet_peer_timeout(peer, ENET_PEER_TIMEOUT_LIMIT, timeOut, timeOut);
   enet_peer_ping_interval(peer, pingInterval);
 }
@@ -154,17 +203,26 @@ void ENetPacketHost::DropLost(Listener& listener) {
   const auto passedSince = [now = host->serviceTime](uint32_t time) { return now - time; };
   if (passedSince(lastLook) < pingInterval) return;
   lastLook = host->serviceTime;
-  std::vector<ConnectionId> lost;
-  for (auto [id, peer] : peers)
-    if (peer->earliestTimeout && passedSince(peer->earliestTimeout) >= timeOut) lost.push_back(id);
-  for (ConnectionId id : lost) {
-    Disconnect(id);
+  std::vector<Entry> lost;
+  for (const Entry& entry : peers) {
+    ENetPeer* peer = entry.second.peer;
+    const bool isSwamped = enet_list_size(&peer->outgoingCommands) > mostWaiting;
+    if (isSwamped)
+      LogWarning("Dropped the connection with ", TextOf(peer->address),
+                 ": it doesn't take what it is sent");
+    if (isSwamped || (peer->earliestTimeout && passedSince(peer->earliestTimeout) >= timeOut))
+      lost.push_back(entry);
+  }
+  for (auto& [id, entry] : lost) {
+    peers.erase(id);
+    entry.peer->data = nullptr;
+    enet_peer_disconnect_now(entry.peer, 0);
     listener.OnPeerLost(id);
   }
 }
 
 void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
-  ConnectionId id = IdOf(event.peer);
+  ConnectionId id = event.peer->data ? EntryOf(*event.peer)->first : 0;
   switch (event.type) {
     case ENET_EVENT_TYPE_CONNECT: {
       if (!id) Adopt(event.peer, id = NewConnectionId());
@@ -172,9 +230,7 @@ void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
       // which every program with frames does.
       enet_peer_throttle_configure(event.peer, ENET_PEER_PACKET_THROTTLE_INTERVAL,
                                    ENET_PEER_PACKET_THROTTLE_SCALE, 0);
-      char address[64] = "";
-      enet_address_get_host_ip(&event.peer->address, address, sizeof address);
-      listener.OnPeerOpen(id, address);
+      listener.OnPeerOpen(id, TextOf(event.peer->address));
       break;
     }
     case ENET_EVENT_TYPE_RECEIVE:
@@ -199,14 +255,19 @@ void ENetPacketHost::Send(ConnectionId id, Channel channel, Packet data) {
       enet_packet_create(data.data(), data.size(),
                          channel == Channel::Reliable ? ENET_PACKET_FLAG_RELIABLE
                                                       : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
-  if (enet_peer_send(found->second, enet_uint8(channel), packet) != 0) enet_packet_destroy(packet);
+  if (enet_peer_send(found->second.peer, enet_uint8(channel), packet) != 0)
+    enet_packet_destroy(packet);
+}
+
+void ENetPacketHost::Welcome(ConnectionId id) {
+  if (auto found = peers.find(id); found != peers.end()) found->second.isWelcome = true;
 }
 
 void ENetPacketHost::Disconnect(ConnectionId id) {
   std::erase_if(lookups, [&](const Lookup& lookup) { return lookup.peer == id; });
   auto found = peers.find(id);
   if (found == peers.end()) return;
-  ENetPeer* peer = found->second;
+  ENetPeer* peer = found->second.peer;
   peers.erase(found);
   peer->data = nullptr;
   if (peer->state == ENET_PEER_STATE_CONNECTED)
@@ -223,14 +284,13 @@ bool ENetPacketHost::HasPeers() const {
 
 double ENetPacketHost::RoundTripTime(ConnectionId id) const {
   auto found = peers.find(id);
-  return found == peers.end() ? 0 : found->second->roundTripTime / 1000.0;
+  return found == peers.end() ? 0 : found->second.peer->roundTripTime / 1000.0;
 }
 
 std::unique_ptr<ServerTransport> MakeServerTransport(const std::string& keyFile,
                                                      int maxConnections) {
-  // Those above the limit are let in just far enough to be told.
   return std::make_unique<SecureServerTransport>(SecureServerTransport::Parts{
-      .makeHost = [=] { return std::make_unique<ENetPacketHost>(maxConnections + 50); },
+      .makeHost = [=] { return std::make_unique<ENetPacketHost>(maxConnections + placesToOpen); },
       .loadKey = [=] { return ServerKey::Load(keyFile); },
       .maxConnections = maxConnections,
       .hasThread = true});

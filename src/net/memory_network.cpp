@@ -39,6 +39,7 @@ class MemoryPacketHost : public PacketHost {
   void Service(Listener& listener) override;
   void Flush() override {}
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
+  void Welcome(ConnectionId) override {}
   void Disconnect(ConnectionId peer) override;
   bool HasPeers() const override { return false; }  // what was sent is on its way by itself
   double RoundTripTime(ConnectionId) const override { return 2 * network.delay + network.jitter; }

@@ -69,6 +69,9 @@ class NetCallOf : public NetCall {
       send(*call);
     }
   }
+  void To(Connection& receiver, const Args&... args) const {
+    Encode(args..., [&](const Writer& call) { SendTo(receiver, call); });
+  }
 
  private:
   void Run(Reader& arguments, Connection* sender) override {
@@ -101,6 +104,7 @@ class Command final : public NetCallOf<Args...> {
 
 // ToObservers<int, std::string> RpcSunk{this, &PlayerHealth::ShowSunk};
 // Called on the server, runs on every client that observes the object, the owner's included.
+// To(connection, ...) reaches one of them.
 template <class... Args>
 class ToObservers final : public NetCallOf<Args...> {
  public:
@@ -112,6 +116,7 @@ class ToObservers final : public NetCallOf<Args...> {
   void operator()(const Args&... args) const {
     this->Encode(args..., [&](const Writer& call) { this->SendToObservers(call); });
   }
+  using NetCallOf<Args...>::To;
 };
 
 // ToClient<float> TargetCooldown{this, &PlayerHealth::SetCooldown};
@@ -128,7 +133,5 @@ class ToClient final : public NetCallOf<Args...> {
   void operator()(const Args&... args) const {
     if (Connection* receiver = this->OwnerConnection()) To(*receiver, args...);
   }
-  void To(Connection& receiver, const Args&... args) const {
-    this->Encode(args..., [&](const Writer& call) { this->SendTo(receiver, call); });
-  }
+  using NetCallOf<Args...>::To;
 };

@@ -88,9 +88,7 @@ void NetClient::OnMessage(std::span<const uint8_t> bytes) {
         throw WireError("unknown kind");
     }
   } catch (const std::exception& error) {
-    if (world.time < nextComplaint) return;
-    nextComplaint = world.time + 1;
-    LogWarning("message from the server dropped: ", error.what());
+    if (complaint.TryBegin(1)) LogWarning("message from the server dropped: ", error.what());
   }
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "engine/cooldown.h"
 #include "engine/signal.h"
 #include "net/guard.h"
 #include "net/message_handlers.h"
@@ -92,7 +93,8 @@ class NetClient {
   uint32_t arrivingNetId = 0;  // while an object is created for a spawn
   bool isOwnArriving = false;
   MessageHandlers handlers;
-  double nextTimeQuestion = 0, nextComplaint = 0;
+  double nextTimeQuestion = 0;
+  Cooldown complaint;
   std::vector<std::pair<NetComponent*, Reader>> arrivingStates;
   Writer scratch;
 };

@@ -9,6 +9,12 @@
 #include "net/network_manager.h"
 #include "net/session_messages.h"
 
+// A line that stood still delivers at once what was said meanwhile. The transport waits for it this
+// many seconds.
+static constexpr double longestStandstill = 15;
+// Reading fails slowly, and an honest client hardly ever sends what fails.
+static constexpr double priceOfUnreadable = 5;
+
 static const PerWorld<NetServer> server;
 NetServer& NetServer::Current() { return *server; }
 
@@ -83,7 +89,8 @@ void NetServer::Tell(const char* step, const std::function<void(NetworkManager&)
 uint16_t NetServer::Port() const { return transport ? transport->Port() : 0; }
 
 void NetServer::OnOpen(ConnectionId id, const std::string& address) {
-  auto& connection = *(connections[id] = std::make_unique<Connection>(*this, id, address));
+  auto& connection =
+      *(connections[id] = std::make_unique<Connection>(*this, id, address, world.time));
   connection.Send(TimeNotice{world.time});
   bool isWelcome = true;
   Tell("connection opening",
@@ -110,9 +117,19 @@ void NetServer::EndConnection(ConnectionId id) {
   connections.erase(id);
 }
 
+void NetServer::Charge(Connection& sender, double messages) {
+  double& until = sender.chargedUntil;
+  until = std::max(until, world.time - longestStandstill) + messages / messagesPerSecond;
+  if (until <= world.time + 1 || !sender.IsOpen()) return;
+  LogWarning("Closed the connection from ", sender.address, ": it sends too many messages");
+  sender.Close();
+}
+
 void NetServer::OnMessage(ConnectionId id, std::span<const uint8_t> bytes) {
   Connection* from = FindConnection(id);
-  if (!from || !from->IsOpen()) return;
+  if (!from) return;
+  Charge(*from, 1);
+  if (!from->IsOpen()) return;
   try {
     Reader in(bytes, true);
     switch (in.Read<PacketKind>()) {
@@ -124,9 +141,9 @@ void NetServer::OnMessage(ConnectionId id, std::span<const uint8_t> bytes) {
         throw WireError("unknown kind");
     }
   } catch (const std::exception& error) {
-    if (world.time < nextComplaint) return;  // somebody may send thousands of them
-    nextComplaint = world.time + 1;
-    LogWarning("message from ", from->address, " dropped: ", error.what());
+    if (complaint.TryBegin(1))
+      LogWarning("message from ", from->address, " dropped: ", error.what());
+    Charge(*from, priceOfUnreadable);
   }
 }
 

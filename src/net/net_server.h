@@ -30,6 +30,8 @@ class NetServer {
 
   int sendRate = 20;
   int maxConnections = 500;
+  // Of each client. A player's game sends a few dozen; whoever goes far beyond this is closed.
+  double messagesPerSecond = 1000;
   std::string keyFile = "server.key";  // by which clients recognise the server
   std::function<std::unique_ptr<ServerTransport>()> makeTransport;  // tests bring their own
 
@@ -116,6 +118,7 @@ class NetServer {
   void Tell(const char* step, const std::function<void(NetworkManager&)>& action);
   void OnOpen(ConnectionId id, const std::string& address);
   void OnMessage(ConnectionId id, std::span<const uint8_t> bytes);
+  void Charge(Connection& sender, double messages);
   void EndConnection(ConnectionId id);
   bool TakesOrdersOf(const Connection& client) const;
   void RunCommand(Connection& from, Reader& in);
@@ -138,7 +141,8 @@ class NetServer {
   Ref<NetworkManager> manager;
   Ref<InterestManager> interest;
   uint32_t lastNetId = 0;
-  double nextSend = 0, nextComplaint = 0;
+  double nextSend = 0;
+  Cooldown complaint;
   std::vector<NetIdentity*> changedObjects, sending;
   std::vector<ConnectionId> receiverIds;
   Writer scratch, ownerPart;

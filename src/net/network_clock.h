@@ -8,8 +8,8 @@
 // It is approached by a slightly faster or slower clock.
 class NetworkClock {
  public:
-  // Forgets everything; the next answer sets the clock at once. Used after a freeze.
-  void Reset() { *this = {}; }
+  // The next answer sets the clock at once; until then it goes on. Used after a freeze.
+  void Reset() { answers = 0; }
   void Advance(double seconds);
   // An answer that the server gave at `serverTime` to a question of `asked`, both clocks in
   // seconds.

@@ -28,6 +28,8 @@ class PacketHost {
   virtual void Service(Listener& listener) = 0;
   virtual void Flush() = 0;  // only sends
   virtual void Send(ConnectionId peer, Channel channel, Packet packet) = 0;
+  // An address may have only a few peers that have not been welcomed yet.
+  virtual void Welcome(ConnectionId peer) = 0;
   virtual void Disconnect(ConnectionId peer) = 0;  // once everything sent has arrived
   virtual bool HasPeers() const = 0;               // those that are leaving included
 

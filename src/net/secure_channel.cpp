@@ -197,6 +197,8 @@ void SecureChannel::Unseal(Channel channel, Bytes sealed) {
   }
   if (sealed.size() < sealSize) throw WireError("packet too short");
 
+  // An unreliable packet stands for itself: what could not be read goes before the next one.
+  if (channel == Channel::Unreliable) taken = messages.size();
   messages.erase(messages.begin(), messages.begin() + taken);
   taken = 0;
   if (messages.empty() && messages.capacity() > largeBuffer) messages = {};

@@ -7,7 +7,7 @@
 
 namespace {
 constexpr double timeLimit = 10;         // seconds
-constexpr size_t mostInRound = 4 << 20;  // bytes from one client
+constexpr size_t mostInRound = 4 << 20;  // bytes that one client's messages take in the queue
 
 // The other side did nothing wrong, yet the connection is not wanted.
 struct Refusal : std::runtime_error {
@@ -76,15 +76,15 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
   if (found == connections.end()) return;
   auto& connection = found->second;
   try {
-    if (std::exchange(connection.round, round) != round) connection.receivedInRound = 0;
-    connection.receivedInRound += packet.size();
-    if (IsServer() && connection.receivedInRound > mostInRound) throw WireError("sends too much");
-
+    if (std::exchange(connection.round, round) != round) connection.keptInRound = 0;
     connection.channel.Receive(channel, packet);
     if (connection.channel.IsOpen() && !connection.isOpen) Open(peer, connection);
     SendPackets(peer, connection);
-    while (auto message = connection.channel.NextMessage(channel))
+    while (auto message = connection.channel.NextMessage(channel)) {
+      connection.keptInRound += sizeof(EventQueue::Event) + message->size();
+      if (IsServer() && connection.keptInRound > mostInRound) throw WireError("sends too much");
       arrived->AddMessage({&peer, 1}, channel, *message);
+    }
     if (auto& reason = connection.channel.CloseReason()) {
       // The other side disconnects. When both do, one of them may wait in vain for an answer.
       deadlines.push_back({host->Now() + timeLimit, peer});
@@ -98,7 +98,8 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
   } catch (const WireError& error) {
     // Unreliable packets may well come twice or too early.
     if (channel == Channel::Unreliable) return;
-    if (IsServer()) LogWarning("Dropped the connection from ", connection.name, ": ", error.what());
+    if (IsServer() && complaint.IsDue())
+      LogWarning("Dropped the connection from ", connection.name, ": ", error.what());
     Drop(peer, IsServer() ? error.what() : "The server's answer makes no sense");
   }
 }
@@ -116,6 +117,7 @@ void SecureEndpoint::Open(ConnectionId peer, Connection& connection) {
     CheckServerKey(connection);
   }
   connection.isOpen = true;
+  host->Welcome(peer);
   arrived->Add(EventQueue::Kind::Open, peer, connection.name);
 }
 

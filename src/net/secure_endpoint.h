@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/clock.h"
 #include "net/event_queue.h"
 #include "net/packet_host.h"
 #include "net/secure_channel.h"
@@ -20,8 +21,8 @@ class SecureEndpoint : PacketHost::Listener {
   void Send(EventQueue& events);
   // Serves the network; what has come is added to the queue.
   void Receive(EventQueue& events);
-  // A client may send a few megabytes in a round. The server starts one whenever the program has
-  // taken what came.
+  // What a client sends in a round may take a few megabytes. The server starts one whenever the
+  // program has taken what came.
   void StartRound() { ++round; }
 
  private:
@@ -31,7 +32,7 @@ class SecureEndpoint : PacketHost::Listener {
     bool isOpen = false;  // the program knows of it
     bool hasToSend = false;
     uint32_t round = 0;
-    size_t receivedInRound = 0;
+    size_t keptInRound = 0;
   };
   struct Deadline {  // to have opened, or to have gone
     double time;
@@ -58,5 +59,6 @@ class SecureEndpoint : PacketHost::Listener {
   std::deque<Deadline> deadlines;
   std::vector<ConnectionId> sending;
   EventQueue* arrived = nullptr;  // during Receive
+  OncePerSecond complaint;
   uint32_t round = 0;
 };

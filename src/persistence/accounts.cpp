@@ -16,6 +16,13 @@ bool IsLetterOrDigit(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
 }
 
+bool IsUtf8(std::string_view text) {
+  constexpr char32_t broken = 0xFFFD;  // itself no letter of an address
+  while (!text.empty())
+    if (TakeCharacter(text) == broken) return false;
+  return true;
+}
+
 // Words of the allowed characters with single dots between them.
 bool IsDotted(std::string_view text, std::string_view symbols) {
   if (text.empty() || text.front() == '.' || text.back() == '.') return false;
@@ -31,6 +38,25 @@ bool ColumnExists(DatabaseConnection& db, const char* column) {
              "TABLE_NAME='accounts' AND COLUMN_NAME=@column",
              {{"column", column}}) > 0;
 }
+
+// One account after the other is made, so that two with the same e-mail address cannot both find it
+// free. No index could refuse the second: the addresses of old accounts may stand twice.
+class RegistrationLock {
+ public:
+  explicit RegistrationLock(DatabaseConnection& db) : db(db) {
+    if (db.SelectValue<int>("SELECT GET_LOCK(CONCAT(DATABASE(), '.registration'), 10)") != 1)
+      throw std::runtime_error("other registrations take too long");
+  }
+  ~RegistrationLock() {
+    try {
+      db.Execute("SELECT RELEASE_LOCK(CONCAT(DATABASE(), '.registration'))");
+    } catch (const DatabaseError&) {  // it has ended with the line to the database
+    }
+  }
+
+ private:
+  DatabaseConnection& db;
+};
 
 std::string DayMonthYearOf(std::chrono::local_seconds time) {
   const std::chrono::year_month_day day(std::chrono::floor<std::chrono::days>(time));
@@ -49,7 +75,7 @@ bool IsValidUsername(std::string_view username) {
 
 bool IsValidEmail(std::string_view email) {
   const auto at = email.rfind('@');
-  return at != email.npos && Utf16Length(email) <= 255 &&
+  return at != email.npos && IsUtf8(email) && Utf16Length(email) <= 255 &&
          IsDotted(email.substr(0, at), "!#$%&'*+-/=?^_`{|}~") &&
          IsDotted(email.substr(at + 1), "-");
 }
@@ -96,6 +122,8 @@ RegisterResult RegisterAccount(const std::string& connectionString, const std::s
   RegisterResult result;
   try {
     DatabaseConnection db(connectionString);
+    const RegistrationLock lock(db);
+    DatabaseTransaction transaction(db);
     if (!ColumnExists(db, "password_argon2")) return {.error = "argon2_required"};
     if (db.SelectValue<int>("SELECT COUNT(1) FROM accounts WHERE username=@u", {{"u", username}}) >
         0)
@@ -110,7 +138,6 @@ RegisterResult RegisterAccount(const std::string& connectionString, const std::s
     }
     account.push_back({"a", ComputeArgon2Hash(baseHash)});
 
-    DatabaseTransaction transaction(db);
     db.Execute(hasEmail ? "INSERT INTO accounts (username, password, password_argon2, email) "
                           "VALUES (@u, '', @a, @e)"
                         : "INSERT INTO accounts (username, password, password_argon2) "

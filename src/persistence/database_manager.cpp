@@ -121,7 +121,7 @@ void DatabaseManager::RegisterAsync(const std::string& username, const std::stri
                                     std::function<void(RegisterResult)> callback) {
   InBackground(
       [=, db = connectionString] { return RegisterAccount(db, username, email, baseHash); },
-      std::move(callback));
+      std::move(callback), registrations);
 }
 
 void DatabaseManager::ChangeUsernameAsync(int playerId, const std::string& newUsername,

@@ -187,6 +187,7 @@ class DatabaseManager : public Component {
 
   std::string connectionString;
   std::unique_ptr<DatabaseLock> lock;
+  WorkerPool registrations{1};  // however many there are, a login waits for one hash at most
   std::shared_ptr<ActionQueue> mainThread = std::make_shared<ActionQueue>();
   std::shared_ptr<ActionQueue> endedDeals = std::make_shared<ActionQueue>();
   std::shared_ptr<PlayerLedger> ledger;

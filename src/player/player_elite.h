@@ -1,8 +1,8 @@
 #pragma once
+#include "market/elite_def.h"
 #include "net/synced.h"
 #include "net/synced_list.h"
 #include "persistence/player_snapshot.h"
-#include "player/elite_def.h"
 #include "player/elite_sprite_set.h"
 
 // The ships that a player owns: one gives the stats, one the look, which may be the same. Everybody

@@ -15,20 +15,31 @@ void ConnectionFloodGuard::Fields(FieldVisitor& field) {
 }
 
 bool ConnectionFloodGuard::Admits(const std::string& address, double now) {
+  return Admits(address, now, &Tracker::connections);
+}
+bool ConnectionFloodGuard::AdmitsRegistration(const std::string& address, double now) {
+  return Admits(address, now, &Tracker::registrations);
+}
+
+bool ConnectionFloodGuard::Admits(const std::string& address, double now, int Tracker::*visits) {
   if (address.empty() || (bypassFloodForWhitelistedIps && IsWhitelisted(address))) return true;
   if (!trackers.contains(address) && !MakeRoom(now)) {
-    LogWarning("IP tracker saturated (", maxTrackedIps, "); refusing new connection from ",
-               address);
+    if (complaint.TryBegin(1))
+      LogWarning("IP tracker saturated (", maxTrackedIps, "); refusing new connection from ",
+                 address);
     return false;
   }
-  Tracker& tracker = trackers.try_emplace(address, Tracker{0, now}).first->second;
-  if (now - tracker.windowStart >= floodWindowSeconds) tracker = {0, now};
-  if (++tracker.count <= maxConnectionsPerIpPerWindow) return true;
+  Tracker& tracker = trackers.try_emplace(address, Tracker{now}).first->second;
+  if (now - tracker.windowStart >= floodWindowSeconds) tracker = {now};
+  const int count = ++(tracker.*visits);
+  if (count <= maxConnectionsPerIpPerWindow) return true;
+  if (!complaint.TryBegin(1)) return false;
 
-  SuspiciousActivityLogger::LogConnectionFlood(address, tracker.count,
-                                               maxConnectionsPerIpPerWindow);
-  LogWarning("CONNECTION FLOOD BLOCKED: ", address, " (", tracker.count, " attempts in ",
-             floodWindowSeconds, "s)");
+  const bool isConnecting = visits == &Tracker::connections;
+  if (isConnecting)
+    SuspiciousActivityLogger::LogConnectionFlood(address, count, maxConnectionsPerIpPerWindow);
+  LogWarning(isConnecting ? "CONNECTION" : "REGISTRATION", " FLOOD BLOCKED: ", address, " (", count,
+             " attempts in ", floodWindowSeconds, "s)");
   return false;
 }
 
@@ -41,7 +52,7 @@ bool ConnectionFloodGuard::IsWhitelisted(const std::string& address) const {
 void ConnectionFloodGuard::CleanUp(double now) {
   std::erase_if(trackers, [&](auto& entry) {
     return now - entry.second.windowStart > 2 * floodWindowSeconds &&
-           entry.second.count <= maxConnectionsPerIpPerWindow;
+           entry.second.connections <= maxConnectionsPerIpPerWindow;
   });
 }
 

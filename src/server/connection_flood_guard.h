@@ -3,10 +3,12 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/cooldown.h"
+
 class FieldVisitor;
 
-// Refuses addresses that connect too often. Every attempt within a window of time counts, so an
-// address stays shut out until its window is over.
+// Refuses addresses that connect or register too often. Every attempt within a window of time
+// counts, so an address stays shut out until its window is over.
 class ConnectionFloodGuard {
  public:
   int maxConnectionsPerIpPerWindow = 8;
@@ -18,17 +20,21 @@ class ConnectionFloodGuard {
   void Fields(FieldVisitor& field);
 
   bool Admits(const std::string& address, double now);
+  // Counted apart from connections, within the same limit.
+  bool AdmitsRegistration(const std::string& address, double now);
   // Forgets addresses that have been quiet for long.
   void CleanUp(double now);
   size_t TrackedCount() const { return trackers.size(); }
 
  private:
   struct Tracker {
-    int count = 0;
     double windowStart = 0;
+    int connections = 0, registrations = 0;
   };
+  bool Admits(const std::string& address, double now, int Tracker::*visits);
   bool IsWhitelisted(const std::string& address) const;
   bool MakeRoom(double now);
 
   std::unordered_map<std::string, Tracker> trackers;
+  Cooldown complaint;
 };

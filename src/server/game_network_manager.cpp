@@ -104,6 +104,10 @@ bool GameNetworkManager::OnConnectionOpening(Connection& connection) {
   return floodGuard.Admits(GetConnectionIp(connection), GetWorld().time);
 }
 
+bool GameNetworkManager::AdmitsRegistration(const Connection& connection) {
+  return floodGuard.AdmitsRegistration(GetConnectionIp(connection), GetWorld().time);
+}
+
 std::string GameNetworkManager::GetConnectionIp(const Connection& connection) {
   static constexpr std::string_view ipv4InIpv6 = "::ffff:";
   const std::string& address = connection.address;
@@ -111,7 +115,8 @@ std::string GameNetworkManager::GetConnectionIp(const Connection& connection) {
 }
 
 void GameNetworkManager::OnPlayerRequest(Connection& connection) {
-  Log("AddPlayer blocked - player must login first: ", connection.id);
+  if (playerRequest.TryBegin(1))
+    Log("AddPlayer blocked - player must login first: ", connection.id);
 }
 
 // Who else keeps something for each connection listens to NetServer::connectionClosed.

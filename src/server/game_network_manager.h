@@ -19,6 +19,8 @@ class GameNetworkManager final : public NetworkManager {
   // over when he returns. False if he isn't on the event's map.
   static bool LeaveEventMap(const Connection& connection);
   static std::string GetConnectionIp(const Connection& connection);  // IPv4 in its short form
+  // False if too many accounts come from the connection's address.
+  bool AdmitsRegistration(const Connection& connection);
 
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;
@@ -35,7 +37,7 @@ class GameNetworkManager final : public NetworkManager {
 
   ConnectionFloodGuard floodGuard;
   float ipCleanupIntervalSeconds = 60;
-  Cooldown ipCleanup;
+  Cooldown ipCleanup, playerRequest;
   bool allowLoadBotsViaCommandLine = true;
   int loadBotConnectionsPerIpPerWindow = 200;
 

@@ -66,6 +66,7 @@ Routine Login::Run() {
   BanSystem::IsBannedAsync(request->username, Into(&Login::ban));
   while (IsClientHere() && !ban) co_await NextFrame{};
   if (!IsClientHere()) co_return;
+  if (ban->isUnknown) co_return;
   if (ban->isBanned) co_return RefuseBanned();
 
   database.LoginWithNonceAsync(request->username, request->baseHash, request->challengeHash,
@@ -73,7 +74,7 @@ Routine Login::Run() {
   while (IsClientHere() && !account) co_await NextFrame{};
   if (!IsClientHere()) co_return;
   if (!account->success) co_return RefuseUnverified();
-  server.failedLogins.Forget(GameNetworkManager::GetConnectionIp(*client));
+  server.failedLogins.Forget(GameNetworkManager::GetConnectionIp(*client), request->username);
   server.GetWorld().FindFirst<ServerLoginSystem>()->TakeOver(account->username);
 
   while (IsClientHere() && !server.LetsPass(server.spawning, *client)) co_await NextFrame{};
@@ -132,7 +133,8 @@ void Login::RefuseBanned() {
 
 void Login::RefuseUnverified() {
   if (!account->error.empty()) return Refuse("Server error!");
-  server.failedLogins.Count(GameNetworkManager::GetConnectionIp(*client), server.GetWorld().time);
+  server.failedLogins.Count(GameNetworkManager::GetConnectionIp(*client), request->username,
+                            server.GetWorld().time);
   Refuse("Wrong username or password!");
 }
 

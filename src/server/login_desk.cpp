@@ -12,6 +12,8 @@
 #include "server/server_manager.h"
 
 static constexpr double pauseBetweenRegistrations = 3;
+// They hold places that players want. A player's game connects anew when he presses a button.
+static constexpr double mostSecondsWithoutPlayer = 60;
 static constexpr char invalidUsername[] =
     "Invalid username! (3-20 letters/numbers, _ - . $ + & ! #)";
 
@@ -30,6 +32,16 @@ void LoginDesk::Open() {
   net.Handle<RegisterMessage>(
       server, [this](Connection& client, RegisterMessage& message) { OnRegister(client, message); },
       MessageAccess::Anyone);
+  server.Every(1, 1, [this] { CloseIdleConnections(); });
+}
+
+void LoginDesk::CloseIdleConnections() {
+  const double latest = server.GetWorld().time - mostSecondsWithoutPlayer;
+  NetServer::Current().ForEachConnection([&](Connection& client) {
+    if (client.openedAt < latest && !client.Player() && !server.logins.HasLoginOf(client) &&
+        !IsRegistering(client))
+      client.Close();
+  });
 }
 
 void LoginDesk::Forget(const Connection& client) {
@@ -95,6 +107,8 @@ void LoginDesk::OnRegister(Connection& client, RegisterMessage& message) {
   if (!IsValidOptionalEmail(email)) return answer(false, "Invalid email!");
   if (registration.isUnderWay || server.logins.HasLoginOf(client))
     return answer(false, "Registration in progress... please wait!");
+  if (!server.GetWorld().FindFirst<GameNetworkManager>()->AdmitsRegistration(client))
+    return answer(false, "Wait a few seconds before trying again!");
 
   registration.isUnderWay = true;
   server.GetWorld().FindFirst<DatabaseManager>()->RegisterAsync(

@@ -11,7 +11,7 @@ struct LoginRequest;
 struct RegisterMessage;
 
 // Where clients without a player are received. It hands out nonces, registers accounts, and lets
-// sound logins join the queue; whoever is refused learns why.
+// sound logins join the queue; whoever is refused learns why, and who wants nothing has to leave.
 class LoginDesk {
  public:
   explicit LoginDesk(ServerManager& server) : server(server) {}
@@ -30,6 +30,7 @@ class LoginDesk {
   // What is wrong with a request, or none.
   const char* FaultOf(LoginRequest& request, const std::string& clientVersion);
   bool IsRegistering(const Connection& client) const;
+  void CloseIdleConnections();
 
   ServerManager& server;
   LoginNonces nonces;

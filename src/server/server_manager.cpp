@@ -17,6 +17,7 @@
 #include "protocol/presence_messages.h"
 #include "server/server_login_system.h"
 #include "server/server_performance.h"
+#include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerManager> registered;
@@ -29,6 +30,7 @@ static void Create(World& world, const char* name) {
 
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
+    {"WorldResync", Create<WorldResync>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},

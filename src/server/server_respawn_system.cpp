@@ -4,10 +4,10 @@
 
 #include "combat/player_health.h"
 #include "engine/world.h"
+#include "market/elite_def.h"
 #include "net/net_server.h"
 #include "net/record.h"
 #include "persistence/database_manager.h"
-#include "player/elite_def.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
 #include "protocol/presence_messages.h"

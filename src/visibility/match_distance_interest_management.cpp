@@ -134,13 +134,18 @@ Cell MatchDistanceInterestManagement::MovedCell(const NetIdentity& identity) con
 }
 
 void MatchDistanceInterestManagement::NotifyIdentityMoved(NetIdentity& identity) {
+  ServerSpatialAoiGrid::UpdateCell(identity);
+  InterestManager& interest = NetServer::Current().Interest();
+  if (auto* own = dynamic_cast<MatchDistanceInterestManagement*>(&interest)) own->OnMoved(identity);
+}
+
+void MatchDistanceInterestManagement::OnMoved(NetIdentity& identity) {
   const auto found = entries.find(identity.NetId());
   if (found == entries.end()) return;
   Entry& entry = found->second;
   const Cell cell = MovedCell(identity);
   if (cell == entry.cell || !entry.moved.TryBegin(std::max(movedRebuildCooldown, 0.01f))) return;
   entry.cell = cell;
-  ServerSpatialAoiGrid::UpdateCell(identity);
   ObserverRebuildQueue::Enqueue(identity);
 }
 
@@ -168,11 +173,12 @@ void MatchDistanceInterestManagement::Sweep() {
   }
   const double most = std::min(double(tracked.size()), 2 * wanted);
   Stopwatch watch;
-  for (int rebuilt = 0; rebuilt < most && !tracked.empty();) {
+  for (int visited = 1; visited <= most && !tracked.empty(); ++visited) {
     if (cursor >= tracked.size()) cursor = 0;
-    NetServer::Current().RebuildObservers(*tracked[cursor++]->identity);
-    ++rebuilt;
+    const Entry& entry = *tracked[cursor++];
+    if (entry.moved.IsRunning()) continue;  // the queue has just seen to it, or will
+    NetServer::Current().RebuildObservers(*entry.identity);
     const double spent = watch.Milliseconds();
-    if (spent > 2 * budget || (rebuilt >= wanted && spent > budget)) break;
+    if (spent > 2 * budget || (visited >= wanted && spent > budget)) break;
   }
 }

@@ -25,8 +25,8 @@ class MatchDistanceInterestManagement : public InterestManager {
   float movedRebuildCooldown = 0.2f;       // seconds between two rebuilds of one moving object
   float movedRebuildCellSize = 3;          // it has moved on when it enters another such cell
 
-  // Whoever moves an object on the server says so now and then.
-  void NotifyIdentityMoved(NetIdentity& identity);
+  // Whoever moves an object on the server says so now and then, whatever decides who sees it.
+  static void NotifyIdentityMoved(NetIdentity& identity);
 
   int GetVisRange(const NetIdentity& player) const;
   int GetNetworkRange(const NetIdentity& player) const;  // the same and what is preloaded
@@ -56,6 +56,7 @@ class MatchDistanceInterestManagement : public InterestManager {
   };
   void Refresh(std::vector<Lookout>& players) const;
   Cell MovedCell(const NetIdentity& identity) const;
+  void OnMoved(NetIdentity& identity);
   void Join(Entry& entry);
   void Leave(Entry& entry, const Guid& group);
   void Sweep();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
 #include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
@@ -49,12 +50,12 @@ int JumpPrompt::SecondsLocked() const {
 }
 
 void JumpPrompt::Offer(bool isPossible) {
-  auto* login = GetWorld().FindFirst<LoginManager>();
-  if (!login) return;
-  if (isPossible)
-    login->ShowJumpActionBar("CLICK HERE TO JUMP", "", [this] { Jump(); });
-  else if (isOffered)
-    login->HideJumpActionBar();
+  ActionBar* bar = ActionBar::For(ActionBar::Jump);
+  if (!bar) return;
+  if (isPossible && !bar->IsShown())
+    bar->Show("CLICK HERE TO JUMP", "", [this] { Jump(); });
+  else if (isOffered && !isPossible)
+    bar->Hide();
   isOffered = isPossible;
 }
 

@@ -22,6 +22,6 @@ class JumpPrompt : public Component {
   double lockedUntil = 0, keyWorksAt = 0, nextNotice = 0;
   std::string refusedMap;
   bool isOffered = false;
-  ScreenText firstHint{"MapHintText", 21.6f, {0.5f, 0}, {0, 112}, {400, 30}};
-  ScreenText secondHint{"MapHintText2", 21.6f, {0.5f, 0}, {0, 87}, {400, 30}};
+  ScreenText firstHint{"MapHintText", 22.5f, {0.5f, 0}, {0, 116}, {400, 30}};
+  ScreenText secondHint{"MapHintText2", 22.5f, {0.5f, 0}, {0, 88}, {400, 30}};
 };

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "client/hud/reward_notification_ui.h"
+#include "client/hud/top_of_view.h"
+#include "client/kit/palette.h"
 #include "client/shell/login_manager.h"
 #include "engine/world.h"
 #include "world/map_zone_manager.h"
@@ -17,5 +20,7 @@ void MapNotice::OnUpdate() {
       LoginManager::IsLoginLoadingScreenVisible())
     return label.Hide();
   secondsLeft -= float(GetWorld().deltaTime);
-  label.Show(text, {0, 1, 0, std::clamp(secondsLeft * 2, 0.f, 1.f)});
+  label.Show(text, Palette::gold * Color{1, 1, 1, std::clamp(secondsLeft * 2, 0.f, 1.f)});
+  const auto* lines = RewardNotificationUI::Instance();
+  if (auto* place = label.Place(); place && lines) HangFromView(*place, lines->End() + 30);
 }

@@ -18,5 +18,5 @@ class MapNotice : public Component {
  private:
   std::string text;
   float secondsLeft = 0;
-  ScreenText label{"MapNotifyText", 62.4f, {0.5f, 0.5f}, {0, 0}, {500, 80}};
+  ScreenText label{"MapNotifyText", 48, {0.5f, 1}, {}, {500, 50}, true};
 };

@@ -7,8 +7,8 @@
 
 namespace {
 struct MapPlayers {
-  std::vector<Ref<NetIdentity>> ships;  // also those whose players are away
-  std::vector<NetIdentity*> players;    // as of that frame
+  std::vector<Ref<NetIdentity>> entered;
+  std::vector<NetIdentity*> ships, players;  // as of that frame
   uint64_t frame = 0;
   bool isChanged = true;
 };
@@ -16,14 +16,14 @@ const PerWorld<std::unordered_map<std::string, MapPlayers>> maps;
 }  // namespace
 
 static void Remove(MapPlayers& map, const NetIdentity& player) {
-  map.isChanged |= std::erase(map.ships, &player) > 0;
+  map.isChanged |= std::erase(map.entered, &player) > 0;
 }
 
 void MapPlayerTracker::PlayerEnteredMap(const std::string& mapId, NetIdentity& player) {
   for (auto& [id, map] : *maps) Remove(map, player);
   if (mapId.empty()) return;
   MapPlayers& map = (*maps)[mapId];
-  map.ships.push_back(player);
+  map.entered.push_back(player);
   map.isChanged = true;
 }
 
@@ -33,21 +33,31 @@ void MapPlayerTracker::PlayerLeftMap(const std::string& mapId, NetIdentity& play
 
 void MapPlayerTracker::Clear() { maps->clear(); }
 
-const std::vector<NetIdentity*>& MapPlayerTracker::TryGetPlayersSnapshotInMap(
-    const std::string& mapId) {
-  static const std::vector<NetIdentity*> nobody;
+static const MapPlayers& PlayersOf(const std::string& mapId) {
+  static const MapPlayers nobody;
   auto found = maps->find(mapId);
   if (found == maps->end()) return nobody;
 
   MapPlayers& map = found->second;
   const uint64_t frame = World::Current().frame;
-  if (!std::exchange(map.isChanged, false) && map.frame == frame) return map.players;
+  if (!std::exchange(map.isChanged, false) && map.frame == frame) return map;
   map.frame = frame;
+  map.ships.clear();
   map.players.clear();
-  std::erase_if(map.ships, [](auto& ship) { return !ship; });
-  for (auto& ship : map.ships)
+  std::erase_if(map.entered, [](auto& ship) { return !ship; });
+  for (auto& ship : map.entered) {
+    map.ships.push_back(ship.Get());
     if (ship->Owner()) map.players.push_back(ship.Get());
-  return map.players;
+  }
+  return map;
+}
+
+const std::vector<NetIdentity*>& MapPlayerTracker::TryGetPlayersSnapshotInMap(
+    const std::string& mapId) {
+  return PlayersOf(mapId).players;
+}
+const std::vector<NetIdentity*>& MapPlayerTracker::GetShipsInMap(const std::string& mapId) {
+  return PlayersOf(mapId).ships;
 }
 
 bool MapPlayerTracker::HasPlayersInMap(const std::string& mapId) {

@@ -15,8 +15,9 @@ class MapPlayerTracker {
   // Ships without a client don't count.
   static bool HasPlayersInMap(const std::string& mapId);
   static int GetPlayerCount(const std::string& mapId);
-  // Read it at once: it changes with the next frame or the next player who comes or goes.
+  // Read these at once: they change with the next frame or the next player who comes or goes.
   static const std::vector<NetIdentity*>& TryGetPlayersSnapshotInMap(const std::string& mapId);
+  static const std::vector<NetIdentity*>& GetShipsInMap(const std::string& mapId);  // offline, too
 
   static bool HasAnyPlayers();  // on the whole server
 };

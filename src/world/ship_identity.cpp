@@ -2,7 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/object.h"
 #include "persistence/player_save.h"
+
+int ShipIdentity::PlayerIdOf(const Component& ship) {
+  const auto* identity = ship.Get<ShipIdentity>();
+  return identity ? identity->playerId : 0;
+}
 
 void ShipIdentity::SetPlayerInfo(const std::string& name, int id) {
   if (!ServerOnly()) return;

@@ -18,6 +18,8 @@ class ShipIdentity : public NetComponent, public SavedPart {
   bool bpMedalVisible = true;
   bool earlyPirateBadgeVisible = false;  // only the first hundred players have it
 
+  static int PlayerIdOf(const Component& ship);  // 0 if it is no player's
+
   void SetPlayerInfo(const std::string& name, int id);
   void SetRegistrationDate(const std::string& date);
   void SetGuildTag(const std::string& tag);

@@ -4,6 +4,7 @@
 
 #include "engine/fields.h"
 #include "engine/world.h"
+#include "net/net_client.h"
 #include "protocol/ship_route_update_message.h"
 #include "world/ship_route_move.h"
 
@@ -48,7 +49,8 @@ void ShipReplay::Sail(float seconds) {
   while (route.SailToNextCell(seconds, pace)) continue;
   ship.Place(route.Position());
   if (route.IsUnderWay()) return;
-  Halt(restAfterRoute);
+  // That the server's ship has arrived too is still on its way.
+  Halt(restAfterRoute + float(NetClient::Current().RoundTripTime() / 2));
   drift = pace.grid.Center(route.LeftCell()) - route.Position();  // after a route was cut short
 }
 

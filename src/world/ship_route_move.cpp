@@ -5,7 +5,7 @@
 #include "client/view/client_freeze_detector.h"
 #include "client/view/local_ship_click_input.h"
 #include "combat/entity_fade_effect.h"
-#include "engine/draw/mesh_renderer.h"
+#include "engine/draw/visual.h"
 #include "engine/fields.h"
 #include "engine/world.h"
 #include "net/net_client.h"
@@ -15,7 +15,10 @@
 #include "world/sail_control.h"
 
 static const Registered<ShipRouteMove> registered;
-static constexpr int ownShipOrder = 200;  // its pictures and texts lie above all others and the fog
+static constexpr int firstLabelOrder = 97, lastLabelOrder = 102;  // health bar, name, medals
+static constexpr int ownLabelsRaised = 200;                       // above all others and the fog
+// Clients wait twice as long between two requests. Those that arrive together have one answer.
+static constexpr double pauseBetweenResyncs = 0.1;
 
 void ShipRouteMove::Fields(FieldVisitor& field) {
   field("fieldsPerSecond", fieldsPerSecond);
@@ -58,6 +61,12 @@ void ShipRouteMove::Place(Vec2 position) { GetObject().SetPosition(Vec3(position
 void ShipRouteMove::SetHeading(Vec2 heading) { netMoveDir = lastFacing = heading; }
 void ShipRouteMove::OnNetMoveDirChanged(const Vec2&, const Vec2& now) {
   if (now != Vec2()) lastFacing = now;
+}
+
+void ShipRouteMove::OnTeleportSeen(const uint32_t&, const uint32_t&) {
+  if (IsLocalPlayer()) return;  // the owner is told in another way
+  Place(syncPos->XY());
+  replay.Reset();
 }
 
 bool ShipRouteMove::IsMovingForVisual() const {
@@ -154,8 +163,14 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
     voyage.SendRoute(PackedRoute::maxCells, target);
+  else if (target)
+    RpcStopMove.To(*target, GetObject().Position(), "resync-idle");
   else
     RpcStopMove(GetObject().Position(), "resync-idle");
+}
+
+void ShipRouteMove::OnResyncRequest(Connection& client) {
+  if (resync.TryBegin(pauseBetweenResyncs)) ServerSendCurrentRouteResyncTo(&client);
 }
 
 void ShipRouteMove::OnObserverJoins(Connection& connection) {
@@ -218,7 +233,8 @@ void ShipRouteMove::OnLocalPlayerStart() {
   });
   After(0, [this] {
     for (auto* part : GetObject().GetAllBelow<Visual>(true))
-      if (!dynamic_cast<MeshRenderer*>(part)) part->SetOrder(part->Order() + ownShipOrder);
+      if (part->Order() >= firstLabelOrder && part->Order() <= lastLabelOrder)
+        part->SetOrder(part->Order() + ownLabelsRaised);
   });
 }
 

@@ -2,6 +2,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/cooldown.h"
 #include "engine/grid.h"
 #include "net/synced.h"
 #include "visibility/route_teller.h"
@@ -28,7 +29,8 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   Synced<Vec3> syncPos{this};  // refreshed about once a second while the ship sails
   Synced<bool> netMoving{this};
   Synced<Vec2> netMoveDir{this, {}, &ShipRouteMove::OnNetMoveDirChanged};  // length 1, or none
-  Synced<uint32_t> teleportEpoch{this};  // commands from before the last teleport don't count
+  // Commands from before the last teleport don't count.
+  Synced<uint32_t> teleportEpoch{this, 0, &ShipRouteMove::OnTeleportSeen};
 
   // On the server.
   void ServerSetTarget(Vec2 worldTarget);
@@ -60,7 +62,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   void RepeatRoute(Connection* receiver) override;
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
-  // Without a target, to all observers. That a ship rests is told to all in any case.
+  // Without a target, to all observers.
   void ServerSendCurrentRouteResyncTo(Connection* target);
   void ServerForceOwnerHardResync();
 
@@ -107,8 +109,9 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   void SetHeading(Vec2 heading);
 
   void OnNetMoveDirChanged(const Vec2& before, const Vec2& now);
+  void OnTeleportSeen(const uint32_t& before, const uint32_t& now);
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
-  void OnResyncRequest() { ServerSendCurrentRouteResync(); }
+  void OnResyncRequest(Connection& client);
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }
   void OnStopCall(Vec3 finalPos, std::string reason);
   void OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY);
@@ -130,6 +133,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   float speedMinimum = 0.01f;
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
+  Cooldown resync;
 
   ShipHelm helm{*this};
   ShipVoyage voyage{*this};

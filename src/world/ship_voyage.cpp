@@ -8,17 +8,12 @@
 #include "net/net_server.h"
 #include "protocol/ship_route_update_message.h"
 #include "visibility/match_distance_interest_management.h"
-#include "visibility/server_spatial_aoi_grid.h"
 #include "world/ship_route_move.h"
 
 // A long frame doesn't carry a ship far: it would leap on every screen.
 static constexpr float longestTick = 0.1f;
 static constexpr size_t cellsBetweenFullRoutes = 150;
 static constexpr float farOff = 1.5f;  // from the place that clients were told
-
-static MatchDistanceInterestManagement* DistanceInterest() {
-  return dynamic_cast<MatchDistanceInterestManagement*>(&NetServer::Current().Interest());
-}
 
 // Few ships repeat their route in the same frame.
 static bool TakeHeartbeat(int perFrame) {
@@ -54,7 +49,8 @@ void ShipVoyage::Begin(Cell from, std::span<const Cell> cells) {
   ship.netMoving = true;
   ship.SetHeading(route.Heading());
   TellInterest();
-  mustRepeatRoute = DistanceInterest();
+  mustRepeatRoute =
+      dynamic_cast<MatchDistanceInterestManagement*>(&NetServer::Current().Interest());
   SendRoute(PackedRoute::maxCells);
 }
 
@@ -110,10 +106,8 @@ void ShipVoyage::TellPosition() {
 }
 
 void ShipVoyage::TellInterest() {
-  NetIdentity* identity = ship.Identity();
   lastInterestPosition = ship.GetObject().Position().XY();
-  ServerSpatialAoiGrid::UpdateCell(*identity);
-  if (auto* interest = DistanceInterest()) interest->NotifyIdentityMoved(*identity);
+  MatchDistanceInterestManagement::NotifyIdentityMoved(*ship.Identity());
 }
 
 void ShipVoyage::SendRoute(int maxCells, Connection* receiver) {

@@ -13,7 +13,7 @@ class DeathTest : public testing::Test, protected Harbour {
 
 TEST_F(DeathTest, TellsWhoSankTheShip) {
   const std::string fate =
-      "</color>\n\n<b><color=#FFFF00>You are in the Nimbus! Choose your fate:</color></b>";
+      "</color>\n\n<b><color=#E8B95A>You are in the Nimbus! Choose your fate:</color></b>";
   const struct {
     const char* attacker;
     bool hasHp;

@@ -62,7 +62,10 @@ class Harbour {
     auto& manager = *player.FindFirst<NetworkManager>();
     manager.port = port;
     SavedLoginList& saved = *player.FindFirst<SavedLoginList>(true);
-    saved.logins.recall = [this](auto user) { return keyring[std::string(user)]; };
+    saved.logins.hasKeyring = [this] { return hasKeyring; };
+    saved.logins.recall = [this](auto user) {
+      return isKeyringLocked ? std::nullopt : std::optional(keyring[std::string(user)]);
+    };
     saved.logins.keep = [this](auto user, auto password) { keyring[std::string(user)] = password; };
     saved.logins.forget = [this](auto user) { keyring.erase(std::string(user)); };
     Step();
@@ -148,6 +151,7 @@ class Harbour {
   bool answersNonce = true;
   LoginMessage login;
   std::map<std::string, std::string> keyring;
+  bool hasKeyring = true, isKeyringLocked = false;
 
  private:
   static NetServer& NetOf(World& world) {

@@ -17,6 +17,7 @@ class LoginAtServer : public GameServerTest {
     NetClient::Current().makeTransport = [this] { return network.MakeClient(); };
     client->LoadScenes({"world", "client"});
     auto& saved = client->FindFirst<SavedLoginList>(true)->logins;
+    saved.hasKeyring = [] { return true; };
     saved.recall = [](auto) { return std::string(); };
     saved.keep = [](auto, auto) {};
     saved.forget = [](auto) {};

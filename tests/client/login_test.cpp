@@ -3,6 +3,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include "client/hud/action_bar.h"
+#include "client/shell/game_keybinds.h"
 #include "client/shell/localization_manager.h"
 #include "engine/draw/sprite_renderer.h"
 #include "harbour.h"
@@ -33,6 +35,7 @@ TEST_F(LoginScreenTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
   Say(LoadingProgressMessage{0.05f, "In queue: 2 / 2"});
   EXPECT_EQ(Status(), "In queue: 2 / 2");
 
+  EXPECT_EQ(player.targetFrameRate, 60);
   AcceptLogin();
   const double shownAt = time;
   EXPECT_FALSE(IsShown("LOGIN/REGISTERSYSTEM"));
@@ -56,6 +59,7 @@ TEST_F(LoginScreenTest, LeadsThroughTheLoadingScreenIntoTheWorld) {
   EXPECT_TRUE(IsShipVisible());
   EXPECT_TRUE(IsShown("Logout"));
   EXPECT_TRUE(LoginManager::IsGameplayReady());
+  EXPECT_EQ(player.targetFrameRate, GameKeybinds::Get().FPSCap);
 }
 
 TEST_F(LoginScreenTest, EveryLostConnectionLeadsBackToTheLogin) {
@@ -121,8 +125,11 @@ TEST_F(LoginScreenTest, RefusalsAreShownAndSpaceTheNextAttempt) {
   EXPECT_EQ(Status(), "Please wait 1s...");
   EXPECT_EQ(Heard(), "");
   StepFor(1);
-  EXPECT_EQ(Status(), "");
+  EXPECT_EQ(Heard(), "nonce for Anne, login of Anne") << "by itself";
 
+  StepFor(4);
+  Say(LoginResponseMessage{false, "Wrong username or password!"});
+  StepFor(4);
   answersNonce = false;
   PressLogin();
   StepFor(2.5);
@@ -164,8 +171,8 @@ TEST_F(LoginScreenTest, RegistrationChecksTheFormAndFillsInTheLogin) {
   Say(RegisterResponseMessage{true, "Registration successful! Now log in."});
   ExpectUsableLogin("Registration successful! Now log in.");
   EXPECT_FALSE(IsShown("RegisterImagePanel"));
-  StepFor(4);
   Click("Login");
+  StepFor(4);
   EXPECT_EQ(Heard(), "nonce for Anne, login of Anne");
 }
 
@@ -175,15 +182,16 @@ TEST_F(LoginScreenTest, LogoutCountsDownAndCanBeCancelled) {
   EXPECT_EQ(Heard(), "logout");
   Say(LogoutCountdownMessage{10});
   EXPECT_EQ(TextOf("dezidurlogout"), "10");
-  auto& login = *player.FindFirst<LoginManager>();
-  login.ShowJumpActionBar("JUMP", "", [] {});
+  ActionBar &jump = *ActionBar::For(ActionBar::Jump),
+            &teleport = *ActionBar::For(ActionBar::Teleport);
+  jump.Show("JUMP", "", [] {});
   EXPECT_FALSE(IsShown("dezidurjump"));
   Click("dezidurlogout");
   EXPECT_EQ(Heard(), "cancel logout");
   EXPECT_FALSE(IsShown("dezidurlogout"));
 
-  login.ShowJumpActionBar("JUMP", "", [] {});
-  login.ShowTeleportActionBar("TELEPORT", "5", [] {});
+  jump.Show("JUMP", "", [] {});
+  teleport.Show("TELEPORT", "5", [] {});
   EXPECT_FALSE(IsShown("dezidurjump"));
   EXPECT_TRUE(IsShown("dezidurteleport"));
 
@@ -229,6 +237,26 @@ TEST_F(LoginScreenTest, RemembersThreeLogins) {
   EXPECT_EQ(names(), "Drake Calico ");
   EXPECT_EQ(Element("EmriLogin").Get<InputField>()->GetText(), "");
   EXPECT_EQ(Element("PasswordiLogin").Get<InputField>()->GetText(), "");
+}
+
+TEST_F(LoginScreenTest, AClosedKeyringForgetsNobody) {
+  Click("RememberToggle");
+  for (const char* name : {"Anne", "Bart", "Calico"}) {
+    isKeyringLocked = name == std::string_view("Calico");
+    PressLogin(name, std::string("secret of ") + name);
+    Say(LoginResponseMessage{false, "Wrong username or password!"});
+    StepFor(4);
+  }
+  auto& logins = player.FindFirst<SavedLoginList>()->logins;
+  EXPECT_EQ(logins.Load().size(), 3u);
+  isKeyringLocked = false;
+  EXPECT_EQ(logins.Load().at(2).password, "secret of Anne");
+
+  Click("RememberToggle");
+  hasKeyring = false;
+  Click("RememberToggle");
+  EXPECT_FALSE(Element("RememberToggle").Get<Toggle>()->IsOn());
+  EXPECT_EQ(Status(), "This computer has no keyring to keep your password in.");
 }
 
 TEST(LoginSettings, OutliveTheProgramWithoutAnyPassword) {

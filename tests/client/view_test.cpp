@@ -8,7 +8,9 @@
 #include "client/view/viewport_frame_controller.h"
 #include "combat/player_health.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/screen.h"
 #include "engine/draw/sprite_renderer.h"
+#include "engine/draw/stage.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
@@ -95,19 +97,30 @@ TEST_F(ViewTest, FramedAndWholeViews) {
   EXPECT_EQ(camera->viewport, (Rect{0, 0, 1, 1 - 0.056f}));
 }
 
-TEST_F(ViewTest, NeverLeavesTheSea) {
-  const Rect whole{-29.861f, -29.861f, 59.722f, 59.722f};
+TEST_F(ViewTest, OutlivesAWindowWithoutPixels) {
+  const float zoom = camera->halfHeight;
+  for (int size : {1080, 0, 1080}) {
+    Stage::Get().Open(Screen::InMemory(size * 16 / 9, size));
+    sea.StepFor(0.2);
+  }
+  EXPECT_NEAR(camera->halfHeight, zoom, 0.01);
+  EXPECT_LT(Distance(CameraPlace(), ShipPlace()), 0.01);
+}
+
+TEST_F(ViewTest, LooksPastTheSeaOnlyAsFarAsMenusReach) {
   for (int setting : {1, 3, 5})
     for (float zoom : {3, 12, 50})
-      for (Vec2 corner : {Vec2{-99, -99}, {-99, 99}, {99, -99}, {99, 99}}) {
+      for (Vec2 side : {Vec2{-1, -1}, {-1, 1}, {1, -1}, {1, 1}}) {
         ChooseView(setting);
         camera->halfHeight = zoom;
-        control->JumpTo(corner, true);
+        control->JumpTo(side * 99, true);
         sea.Step();
-        const Rect view = camera->View();
-        EXPECT_TRUE(whole.Contains(view.Min()) && whole.Contains(view.Max())) << setting << zoom;
-        EXPECT_NEAR(corner.x > 0 ? view.Max().x : -view.x, 29.86, 0.01);
-        EXPECT_NEAR(corner.y > 0 ? view.Max().y : -view.y, 29.86, 0.01);
+        const Rect view = camera->PixelViewport();
+        const Vec2 corner = camera->WorldToScreen(Vec3(side * 29.86f)) - view.Center();
+        EXPECT_NEAR(side.x * corner.x, view.width / 2 - std::min(370.f, view.width / 4), 0.5)
+            << setting << zoom;
+        EXPECT_NEAR(side.y * corner.y, view.height / 2 - std::min(200.f, view.height / 4), 0.5)
+            << setting << zoom;
       }
   auto& puddle = own.Create("puddle").Add<BoxCollider>();
   puddle.size = {0.1f, 0.1f};
@@ -151,7 +164,7 @@ TEST_F(ViewTest, IsThereWhenTheShipJumps) {
   OnServer([&] { sea.ServerShip(own).Get<MapZoneManager>()->ServerTeleportToMap("1-2", 122, 0); });
   const Vec2 before = ShipPlace();
   ASSERT_TRUE(sea.Until([&] { return Distance(ShipPlace(), before) > 50; }));
-  EXPECT_NEAR(camera->View().x, 150 - 29.86, 0.01);
+  EXPECT_NEAR(camera->WorldToScreen({150 - 29.86f, 0}).x, 370, 0.5);
   EXPECT_NEAR(CameraPlace().y, ShipPlace().y, 0.01);
 }
 

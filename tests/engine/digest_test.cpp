@@ -33,6 +33,24 @@ TEST(Digest, Base64) {
     EXPECT_FALSE(FromBase64(broken)) << broken;
 }
 
+TEST(Random, NoiseIsSmoothAndUsesItsRange) {
+  float least = 1, most = 0, steepest = 0;
+  for (float y = -20; y < 20; y += 0.35f) {
+    float before = SmoothNoise({-20, y});
+    for (float x = -20; x < 20; x += 0.01f) {
+      const float now = SmoothNoise({x, y});
+      least = std::min(least, now);
+      most = std::max(most, now);
+      steepest = std::max(steepest, std::abs(now - before));
+      before = now;
+    }
+  }
+  EXPECT_GE(least, 0);
+  EXPECT_LE(most, 1);
+  EXPECT_GT(most - least, 0.7f);
+  EXPECT_LT(steepest, 0.03f);
+}
+
 TEST(Random, StaysInItsRangesAndReachesBothEnds) {
   Random random(7), same(7);
   bool low = false, high = false;

@@ -5,7 +5,9 @@
 #include <fstream>
 
 #include "engine/draw/camera.h"
+#include "engine/draw/line.h"
 #include "engine/draw/mesh_renderer.h"
+#include "engine/draw/particles.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/draw/stage.h"
@@ -134,6 +136,93 @@ TEST_F(DrawTest, PlainMeshFadesBetweenItsCorners) {
   EXPECT_NEAR(At(0, 0).r, 128, 8);
   EXPECT_NEAR(At(0, 0).b, 128, 8);
   EXPECT_GT(At(9.8f, 0).b, 240);
+}
+
+TEST_F(DrawTest, LinesFollowTheirPoints) {
+  auto& line = world.Create("line").Add<Line>();
+  line.points = {{-4, -2}, {4, -2}, {4, 2}, {-4, 2}};
+  line.width = {{0, 2}, {1, 1}};
+  line.color = {{0, Color{1, 0, 0, 1}}, {0.4f, Color{1, 0, 0, 1}}, {0.5f, Color{0, 0, 1, 1}}};
+  line.GetObject().SetPosition({1, 0});
+  world.Step(0.1);
+  EXPECT_EQ(At(-2.5f, -2.7f), kRed);
+  EXPECT_EQ(At(-2.5f, 2.3f), kBlue);
+  EXPECT_EQ(At(-2.5f, 2.8f), kSea);  // thinner by now
+  EXPECT_EQ(At(-3, 0), kSea);
+  line.isClosed = true;
+  world.Step(0.1);
+  EXPECT_EQ(At(-3, 0), kBlue);
+  line.inWorld = true;
+  world.Step(0.1);
+  EXPECT_EQ(At(-4, 0), kBlue);
+}
+
+TEST_F(DrawTest, TrailsEndSoonBehindTheirObject) {
+  Object& shot = world.Create("shot");
+  auto& trail = shot.Add<Trail>();
+  trail.width = 1;
+  trail.color = Color{1, 0, 0, 1};
+  for (float x = -8; x <= 0; x += 0.2f) {  // ten units a second
+    shot.SetPosition({x, 0});
+    world.Step(0.02);
+  }
+  EXPECT_EQ(At(-1.5f, 0), kRed);
+  EXPECT_EQ(At(-3, 0), kSea);
+  trail.Clear();
+  shot.SetPosition({8, 0});
+  world.Step(0.02);
+  shot.SetPosition({8.5f, 0});
+  world.Step(0.02);
+  EXPECT_EQ(At(-1.5f, 0), kSea);
+  EXPECT_EQ(At(4, 0), kSea);
+  EXPECT_EQ(At(8.2f, 0), kRed);
+  world.Step(1);
+  EXPECT_EQ(At(8.2f, 0), kSea);
+}
+
+TEST_F(DrawTest, ParticlesLiveTheirTime) {
+  Object& ship = world.Create("ship");
+  auto& sparks = ship.Add<Particles>();
+  sparks.sprite = Plain(Pixel());
+  sparks.limit = 2;
+  sparks.size = {{0, 2}, {1, 0}};
+  const Color red{1, 0, 0, 1}, blue{0, 0, 1, 1};
+  sparks.Emit({{-9, 0}, {}, 9, 1, red});  // gives way to the third
+  sparks.Emit({{-4, 0}, {2, 0}, 1, 1, red});
+  sparks.Emit({{4, 0}, {}, 2, 1, blue});
+  ship.SetPosition({0, 3});
+  world.Step(0.5);
+  EXPECT_EQ(At(-9, 0), kSea);
+  EXPECT_EQ(At(-3, 0), kRed);
+  EXPECT_EQ(At(-3.7f, 0), kSea);  // half as large as it began
+  EXPECT_EQ(At(4.6f, 0), kBlue);
+  world.Step(0.6);
+  EXPECT_EQ(At(-2, 0), kSea);
+  EXPECT_EQ(At(4, 0), kBlue);
+  sparks.Clear();
+  sparks.inWorld = false;
+  sparks.rate = 4;
+  sparks.make = [&] { return Particles::Particle{{4, 0}, {}, 1, 1, red}; };
+  world.Step(0.3);
+  EXPECT_EQ(At(4, 3), kRed);
+  sparks.SetEnabled(false);
+  sparks.SetEnabled(true);
+  sparks.rate = 0;
+  world.Step(0.01);
+  EXPECT_EQ(At(4, 3), kSea);
+}
+
+TEST_F(DrawTest, LargeBoxesAmongTextsFillTheScreen) {
+  auto screen = Screen::InMemory(1920, 1080);
+  Painter painter(*screen);
+  TextLayout text;
+  text.SetText("x");
+  painter.Begin();
+  text.Draw(painter, {}, {});
+  painter.Fill({0, 0, 1920, 1080}, {}, {1, 0, 0, 1});
+  painter.End();
+  for (int y : {0, 500, 1079})
+    for (int x : {0, 900, 1919}) EXPECT_EQ(screen->PixelAt(x, y), kRed) << x << ", " << y;
 }
 
 TEST_F(DrawTest, WorldTextIsDrawnWhereItIsMeasured) {

@@ -89,7 +89,8 @@ TEST(Credentials, WithoutKeyringNothingIsRememberedAndNobodyWaits) {
   setenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent", 1);
   Stopwatch watch;
   RememberPassword("Anne", "secret");
-  EXPECT_EQ(RecallPassword("anne"), "");
+  EXPECT_EQ(RecallPassword("anne"), std::nullopt);
+  EXPECT_FALSE(HasKeyring());
   ForgetPassword("Anne");
   EXPECT_LT(watch.Seconds(), 2);
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/draw/screen.h"
+#include "engine/draw/stage.h"
 #include "engine/draw/texture.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/dropdown.h"
@@ -269,6 +271,19 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   field.Type("-1x2-3");
   EXPECT_EQ(field.GetText(), "-12");
 
+  // Copied, and pasted twice over itself, within one frame of a slow machine.
+  field.wholeNumber = false;
+  field.characterLimit = 0;
+  input.Press(Key::LeftControl);
+  for (int key : {'a', 'c', 'v', 'v'}) {
+    input.Press(key);
+    input.Release(key);
+  }
+  input.Release(Key::LeftControl);
+  Step();
+  EXPECT_EQ(field.GetText(), "-12-12");
+  field.SetText("-12");
+
   // An edit ends before the click elsewhere.
   log.clear();
   Object& button = FromTemplate("button", {600, 100});
@@ -276,6 +291,30 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   input.Click(MiddleOf(button));
   Step();
   EXPECT_EQ(log, ".-12click");
+}
+
+TEST_F(UiTest, ControlsLightUpUnderThePointer) {
+  Stage::Get().Open(Screen::InMemory(300, 100));
+  canvas->Get<Canvas>()->referenceSize = {};
+  for (const char* name : {"button", "tab", "slot", "close"}) {
+    Object& control = FromTemplate(name, {50, 20});
+    auto brightness = [&](Vec2 pointer) {
+      input.MoveMouse(pointer);
+      for (int i = 0; i < 10; ++i) Step();
+      const Rect box = control.Get<RectTransform>()->ScreenBounds();
+      double sum = 0;
+      for (float y = box.y; y < box.Max().y; ++y)
+        for (float x = box.x; x < box.Max().x; ++x) {
+          const Pixel pixel = Stage::Get().GetScreen()->PixelAt(int(x), int(y));
+          sum += pixel.r + pixel.g + pixel.b;
+        }
+      return sum;
+    };
+    const double resting = brightness({0, 0});
+    EXPECT_GT(brightness(MiddleOf(control)), resting * 1.1) << name;
+    EXPECT_EQ(brightness({0, 0}), resting) << name;
+    world.Destroy(&control);
+  }
 }
 
 TEST_F(UiTest, AClickMayEndItsOwnButton) {

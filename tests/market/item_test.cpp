@@ -4,7 +4,7 @@
 
 #include "engine/draw/sprite.h"
 #include "engine/world.h"
-#include "player/elite_def.h"
+#include "market/elite_def.h"
 
 TEST(Items, AreDescribedInOneWay) {
   World world({.headless = false});

@@ -395,6 +395,7 @@ TEST(NetObjects, ForgedAndBrokenMessagesAreDropped) {
   EXPECT_EQ(ship->hp, 90);
   EXPECT_TRUE(log.Lines().empty());
 
+  sea.Server().messagesPerSecond = 1e6;  // the forger would be closed soon
   std::minstd_rand random(3);
   Writer good;
   EncodeMessage(good, Shout{"ahoy"});

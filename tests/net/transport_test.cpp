@@ -305,6 +305,50 @@ TEST(LoopbackTransport, NoiseFromOutsideDisturbsNobody) {
   EXPECT_TRUE(log.Lines().empty());
 }
 
+TEST(LoopbackTransport, AnAddressCannotTakeAllPlaces) {
+  LogCapture log;
+  auto server = MakeServerTransport(testing::TempDir() + "hoarder_test_key", 50);
+  server->Start("127.0.0.1", 0);
+  ENetAddress address{0, server->Port()};
+  enet_address_set_host_ip(&address, "127.0.0.1");
+  ENetHost* hoarder = enet_host_create(nullptr, 200, 2, 0, 0);
+  for (int i = 0; i < 200; ++i) enet_host_connect(hoarder, &address, 2, 0);
+  enet_host_flush(hoarder);  // and it never listens to the answers
+  Client client(MakeClientTransport({}));
+  client.transport->Connect("127.0.0.1", server->Port());
+  for (int i = 0; i < 5000 && client.heard.empty(); ++i) {
+    client.transport->Poll();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  EXPECT_EQ(client.heard, std::vector<std::string>{"open"});
+  EXPECT_TRUE(log.Contains("127.0.0.1 asks for more connections than it opens"));
+  enet_host_destroy(hoarder);
+}
+
+TEST(LoopbackTransport, WhoTakesNothingIsDropped) {
+  LogCapture log;
+  auto server = MakeServerTransport(testing::TempDir() + "swamped_test_key");
+  ConnectionId slow = 0;
+  bool isClosed = false;
+  server->onOpen = [&](ConnectionId id, auto&) { slow = id; };
+  server->onClose = [&](ConnectionId, auto&) { isClosed = true; };
+  server->Start("127.0.0.1", 0);
+  Client client(MakeClientTransport({}));
+  client.transport->Connect("127.0.0.1", server->Port());
+  const auto serveUntil = [&](auto&& condition) {
+    for (int i = 0; i < 2500 && !condition(); ++i) {
+      server->Poll(), server->Flush();
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+  };
+  serveUntil([&] { return client.transport->Poll(), slow; });
+  for (int i = 0; i < 3; ++i)
+    server->Send(slow, Channel::Reliable, Bytes(SecureChannel::longestFromServer));
+  serveUntil([&] { return isClosed; });
+  EXPECT_TRUE(isClosed) << "long before its time is out";
+  EXPECT_TRUE(log.Contains("it doesn't take what it is sent"));
+}
+
 // Someone who knows how packets travel, but not what belongs in them.
 TEST(LoopbackTransport, AHostileClientLosesOnlyItsOwnConnection) {
   LogCapture log;

@@ -2,6 +2,7 @@
 
 #include <argon2.h>
 
+#include <future>
 #include <regex>
 
 #include "engine/clock.h"
@@ -19,7 +20,8 @@ TEST(AccountRules, NamesAndAddresses) {
     EXPECT_FALSE(IsValidUsername(name)) << name;
   for (auto email : {"a@b", "first.last+tag@mail.example.org"})
     EXPECT_TRUE(IsValidEmail(email)) << email;
-  for (auto email : {"", "bob", "@b", "a@", "a@b.", "a..b@c", "a b@c", "Bob <a@b.c>", " a@b.c"})
+  for (auto email :
+       {"", "bob", "@b", "a@", "a@b.", "a..b@c", "a b@c", "Bob <a@b.c>", " a@b.c", "\xe4@b.c"})
     EXPECT_FALSE(IsValidEmail(email)) << email;
   EXPECT_FALSE(IsValidEmail(std::string(250, 'a') + "@b.org"));
   EXPECT_TRUE(IsValidOptionalEmail(" ") && IsValidOptionalEmail(" a@b.c "));
@@ -125,6 +127,21 @@ TEST_F(Accounts, OlderCredentialsAreUpgradedByTheFirstLogin) {
     EXPECT_TRUE(Login(c.name).success) << c.name;
     EXPECT_EQ(Stored("password_argon2", c.name), upgraded) << "only verified the second time";
   }
+}
+
+TEST_F(Accounts, AnAddressServesOneOfThoseWhoRegisterAtOnce) {
+  std::vector<std::future<RegisterResult>> results;
+  for (int i = 0; i < 8; ++i)
+    results.push_back(std::async(std::launch::async, [=, this] {
+      return RegisterAccount(connectionString, Concat("Bob", i), "bob@example.org", baseHash);
+    }));
+  int made = 0;
+  for (auto& each : results) {
+    const RegisterResult result = each.get();
+    made += result.success;
+    EXPECT_EQ(result.error, result.success ? "" : "email_exists");
+  }
+  EXPECT_EQ(made, 1);
 }
 
 TEST_F(Accounts, RenamingWaitsForItsCooldownInUtc) {

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/log.h"
+#include "net/record.h"
+#include "net/session_messages.h"
 #include "server/connection_flood_guard.h"
 #include "server/game_network_manager.h"
 #include "server/lone_server.h"
@@ -39,7 +41,52 @@ TEST(ConnectionFlood, AddressIsShutOutUntilItsWindowIsOver) {
   EXPECT_FALSE(guard.Admits("203.0.113.5", 29.9));
   EXPECT_TRUE(log.Contains("CONNECTION FLOOD BLOCKED: 203.0.113.5 (9 attempts in 30s)"));
   EXPECT_TRUE(guard.Admits("203.0.113.6", 29.9));
+  for (int i = 0; i < 12; ++i)
+    EXPECT_EQ(guard.AdmitsRegistration("203.0.113.5", 29.9), i < 8) << "counted apart";
   EXPECT_TRUE(guard.Admits("203.0.113.5", 30));
+}
+
+TEST(MessageFlood, ClosesWhoSendsFarMoreThanAnyGame) {
+  const std::vector<uint8_t> unreadable;
+  Writer question;
+  EncodeMessage(question, TimeQuestion{});
+  struct {
+    const char* who;
+    double freeze, seconds;    // everything waits for that long, then goes on
+    int readable, unreadable;  // a second
+    bool staysOpen;
+  } cases[] = {
+      {"an honest player", 10, 60, 60, 0, true},
+      {"one whose calls are forged", 10, 60, 60, 100, true},
+      {"too many questions", 0, 30, 3000, 0, false},
+      {"empty messages", 0, 1, 0, 100'000, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.who);
+    LogCapture log;
+    World world;
+    WorldScope scope(world);
+    DeafTransport* transport = nullptr;
+    NetServer& server = NetServer::Current();
+    server.makeTransport = [&] {
+      auto made = std::make_unique<DeafTransport>();
+      transport = made.get();
+      return made;
+    };
+    server.Start("", 0);
+    transport->onOpen(1, "203.0.113.5");
+    const auto send = [&](double seconds) {
+      for (int i = 0; i < seconds * c.readable; ++i)
+        transport->onMessage(1, Channel::Reliable, question.Bytes());
+      for (int i = 0; i < seconds * c.unreadable; ++i)
+        transport->onMessage(1, Channel::Reliable, unreadable);
+    };
+    if (c.freeze) world.Step(c.freeze), send(c.freeze);
+    for (int second = 0; second < c.seconds; ++second) world.Step(1), send(1);
+    EXPECT_EQ(server.ConnectionCount() == 1, c.staysOpen);
+    EXPECT_EQ(log.Count("Closed the connection from 203.0.113.5"), !c.staysOpen);
+    EXPECT_LE(log.Lines().size(), 3);
+  }
 }
 
 TEST(ConnectionFlood, FullMemoryMakesRoomForNewAddresses) {

@@ -43,6 +43,7 @@ TEST_F(HostilePlayerTest, HarmsNobody) {
   const Ref<Connection> mallory = *ServerShip("mallory")->Owner();
   const uint32_t ships[] = {ServerShip("mallory")->NetId(), ServerShip("bob")->NetId()};
   const int gold = Stored<int>("gold", "bob");
+  NetServer::Current().messagesPerSecond = 1e6;  // he would be closed soon
   LogCapture log;
   Writer out;
   for (int round = 0; round < 30'000 && mallory; ++round) {

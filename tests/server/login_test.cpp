@@ -79,7 +79,7 @@ TEST_F(ServerLoginTest, RequestsAreRefusedWithAReason) {
   EXPECT_EQ(answerTo(LoginMessage{"bob", hash, ToHex(Sha256(hash + nonce)), gameVersion}),
             "Session expired — try again!");
 
-  EXPECT_EQ(answerTo(RegisterMessage{"BOB", hash, "no address"}), "Invalid email!");
+  EXPECT_EQ(answerTo(RegisterMessage{"ann", hash, "\xe4nn@example.com"}), "Invalid email!");
   EXPECT_EQ(answerTo(RegisterMessage{"BOB", hash, ""}), "Wait a few seconds before trying again!");
   StepFor(3);
   EXPECT_EQ(answerTo(RegisterMessage{"BOB", {}, hash}), "This username already exists!");
@@ -95,15 +95,14 @@ TEST_F(ServerLoginTest, RequestsAreRefusedWithAReason) {
 
 TEST_F(ServerLoginTest, TenthWrongPasswordBlocksTheAddress) {
   CreateAccount("bob");
-  TestPlayer& player = Connect();
   const auto answerTo = [&](const std::string& password) {
-    StepFor(3);
+    TestPlayer& player = Connect();
     SendLogin(player, "bob", password);
-    player.answers.clear();
     WaitUntil([&] { return !player.answers.empty(); });
     return player.answers[0];
   };
   for (int i = 0; i < 9; ++i) EXPECT_EQ(answerTo("guess"), "Wrong username or password!");
+  LogIn("eve");  // who guesses has an account too
   line->isCut = true;
   EXPECT_EQ(answerTo("secret"), "Server error!");
   line->isCut = false;
@@ -111,6 +110,39 @@ TEST_F(ServerLoginTest, TenthWrongPasswordBlocksTheAddress) {
   EXPECT_EQ(answerTo("secret"), "Too many failed attempts. Wait a few minutes.");
   StepFor(120);
   EXPECT_EQ(answerTo("secret"), "Login successful!");
+}
+
+TEST_F(ServerLoginTest, NobodyGetsInWhileTheBansCannotBeRead) {
+  RunOnServer("DROP TABLE " + DatabaseSettings(connectionString).database + ".bans");
+  CreateAccount("bob");
+  TestPlayer& bob = Connect();
+  SendLogin(bob, "bob");
+  WaitUntil([&] { return !bob.answers.empty(); });
+  EXPECT_EQ(bob.answers[0], "Server error!");
+}
+
+TEST_F(ServerLoginTest, WhoNeverLogsInMakesRoom) {
+  TestPlayer &bob = LogIn("bob"), &idle = Connect();
+  StepFor(58);
+  EXPECT_TRUE(idle.IsConnected());
+  CreateAccount("late");
+  TestPlayer& late = Connect();
+  StepFor(4);
+  EXPECT_FALSE(idle.IsConnected());
+  EXPECT_TRUE(bob.IsConnected());
+  StepFor(55);
+  SendLogin(late, "late");
+  WaitUntil([&] { return late.readyCount > 0; });
+  StepFor(5);
+  EXPECT_TRUE(late.IsConnected());
+}
+
+TEST_F(ServerLoginTest, SystemsOfTheSceneAreNotCreatedAgain) {
+  StopServer();
+  LoadServer();
+  server->Create("Bans").Add<BanSystem>();
+  WaitUntil([&] { return server->FindFirst<ServerManager>()->IsReady(); });
+  EXPECT_EQ(server->FindAll<BanSystem>().size(), 1);
 }
 
 TEST_F(ServerLoginTest, AccountIsInTheWorldOnce) {

@@ -110,6 +110,10 @@ class GameServerTest : public DatabaseTest {
   }
 
   void StartServer() {
+    LoadServer();
+    WaitUntil([&] { return server->FindFirst<ServerManager>()->IsReady(); });
+  }
+  void LoadServer() {
     server.emplace();
     scope.emplace(*server);
     NetServer::Current().makeTransport = [this] {
@@ -118,7 +122,6 @@ class GameServerTest : public DatabaseTest {
       return made;
     };
     server->LoadScenes({"world", "server"});
-    WaitUntil([&] { return server->FindFirst<ServerManager>()->IsReady(); });
   }
   void StopServer() {
     if (!server) return;

@@ -81,6 +81,14 @@ std::string FreePort() {
 
 struct ServerProcess : DatabaseTest {};
 
+TEST(DatabaseScript, HandsItsInputToTheCommand) {
+  FILE* output = popen("echo help | tools/with_database --temporary cat", "r");
+  char line[100] = "";
+  fgets(line, sizeof line, output);
+  EXPECT_EQ(pclose(output), 0);
+  EXPECT_STREQ(line, "help\n");
+}
+
 TEST_F(ServerProcess, MakesItsSchemaAndStopsWhenAsked) {
   for (int signal : {SIGTERM, SIGINT, SIGHUP}) {
     Program server({"-headless", "-port", FreePort()});

@@ -69,8 +69,10 @@ TEST_F(JumpPromptTest, ButtonAndKeyAppearWhereAJumpIsPossible) {
   EXPECT_FALSE(isOffered());
   SailTo({0, 29.6f});  // 3-1 asks for level 3
   EXPECT_FALSE(isOffered());
-  SailTo({29.6f, 0});
-  ASSERT_TRUE(isOffered());
+  for (float y : {17.3f, 5.1f, -4.6f, 0.f}) {  // cells end at different distances from the edge
+    SailTo({29.6f, y});
+    ASSERT_TRUE(isOffered()) << y;
+  }
 
   auto bar = player->FindActive("dezidurjump")->Get<RectTransform>();
   WorldScope scope(*player);

@@ -74,6 +74,27 @@ TEST_P(SailingTest, WildClicksSeldomPutTheShipRight) {
   EXPECT_LE(leaps, 3);
 }
 
+TEST_P(SailingTest, ManyRequestsForTheRouteCostTheOthersNothing) {
+  World &own = sea.Join(), &other = sea.Join();
+  const auto received = [](World& client) {
+    WorldScope scope(client);
+    return NetClient::Current().BytesReceived();
+  };
+  const auto receivedMeanwhile = [&](int requests) {
+    const uint64_t before[] = {received(own), received(other)};
+    sea.StepFor(3, [&] {
+      WorldScope scope(own);
+      for (int i = 0; i < requests; ++i) sea.OwnShip(own).RequestResyncFromServer();
+    });
+    return std::pair(received(own) - before[0], received(other) - before[1]);
+  };
+  sea.StepFor(5);
+  const auto quiet = receivedMeanwhile(0), loud = receivedMeanwhile(10);
+  EXPECT_LT(loud.second, quiet.second * 1.2 + 200);
+  EXPECT_GT(loud.first, quiet.first + 500) << "its owner has an answer several times a second";
+  EXPECT_LT(loud.first, quiet.first + 10'000);
+}
+
 TEST_P(SailingTest, ShipsTurnAndStopSmoothly) {
   World &own = sea.Join(), &other = sea.Join();
   sea.StepFor(2);
@@ -174,7 +195,7 @@ TEST(Sailing, OrdersAreLimitedAndOldOnesDoNotCount) {
 
 TEST(Sailing, TeleportedShipLiesStill) {
   Sea sea;
-  World& own = sea.Join();
+  World &own = sea.Join(), &other = sea.Join();
   sea.Click(own, {0, -9.75f});
   sea.StepFor(2);
   sea.ServerShip(own).ForceTeleportSnap({-12, 0.25f}, 0.25f);
@@ -186,6 +207,11 @@ TEST(Sailing, TeleportedShipLiesStill) {
   EXPECT_EQ(Sea::PlaceOf(sea.ServerShip(own)), Vec2(-12, 0.25f));
   EXPECT_EQ(Sea::PlaceOf(sea.OwnShip(own)), Vec2(-12, 0.25f));
   EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "the server still puts it right";
+  EXPECT_EQ(Sea::PlaceOf(*sea.ShipSeenBy(other, own)), Vec2(-12, 0.25f));
+
+  sea.ServerShip(own).ForceTeleportSnap({-11, 0.25f}, 0);  // a small way, while it rests
+  sea.StepFor(0.5);
+  EXPECT_EQ(Sea::PlaceOf(*sea.ShipSeenBy(other, own)), Vec2(-11, 0.25f));
 }
 
 TEST(Sailing, ShipsKeepOffTheLand) {

@@ -1,5 +1,5 @@
 """Makes the game's fonts: from DejaVu Sans, which lacks only the search sign, and from the logo's
-lettering (in the public domain), which lacks some Polish letters.
+lettering (in the public domain), which lacks some Polish letters and high figures.
 
 `python3 tools/art/font.py`
 """
@@ -78,6 +78,14 @@ def titles():
 
     for name in dict.fromkeys([".notdef", *names.values()]):
         add(name, name)
+    # The lettering's own figures are low, and its 1 reads like an I.
+    plain = TTFont(SOURCE.replace("Sans", "Serif").format(""))
+    figures, size = plain.getGlyphSet(), 0.92 * source["head"].unitsPerEm / plain["head"].unitsPerEm
+    for code in map(ord, "0123456789"):
+        outline, figure = TTGlyphPen(None), plain.getBestCmap()[code]
+        figures[figure].draw(TransformPen(outline, (size, 0, 0, size, 0, 0)))
+        glyphs[names[code]] = outline.glyph()
+        advances[names[code]] = round(plain["hmtx"][figure][0] * size)
     for letter, base in zip("ąęĄĘ", "aeAE"):
         names[ord(letter)] = base + "ogonek"
         add(base + "ogonek", base, tail=True)

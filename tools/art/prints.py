@@ -34,8 +34,8 @@ def save(name, picture, colours=0, **numbers):
             out.write("\n")
 
 
-def save_frames(name, frames, pivot=(0.5, 0.5), colours=256, columns=6):
-    """Packs equally large frames {frame name: picture} into one sheet."""
+def save_frames(name, frames, pivot=(0.5, 0.5), colours=256, columns=6, size=1):
+    """Packs equally large frames {frame name: picture} into one sheet, which the game shows in this size."""
     width, height = next(iter(frames.values())).size
     columns = min(columns, len(frames))
     sheet = Image.new("RGBA", (width * columns, height * math.ceil(len(frames) / columns)))
@@ -44,4 +44,4 @@ def save_frames(name, frames, pivot=(0.5, 0.5), colours=256, columns=6):
         corner = (i % columns * width, i // columns * height)
         sheet.paste(picture, corner)
         places[frame] = {"rect": [*corner, width, height], "pivot": list(pivot)}
-    save(name, sheet, colours, pixelsPerUnit=100, frames=places)
+    save(name, sheet, colours, pixelsPerUnit=round(100 / size, 1), frames=places)

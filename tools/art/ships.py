@@ -433,6 +433,8 @@ DIRTY = dict(hull=(0.07, 0.04, 0.025), trim=(0.16, 0.10, 0.06), tatters=0.34)
 
 # Sail colour and emblem tell ships apart at a glance, then the hull; the dirty browns belong to
 # computer ships.
+# Size tells rank.
+SIZES = {"EliteSpriteSets/new_player": 0.9, **{f"EliteSpriteSets/elite_{level}": 1.15 for level in range(6, 11)}}
 FLEET = {
     "EliteSpriteSets/new_player": Ship(),
     "EliteSpriteSets/elite_1": replace(BRIG, sail=RED, emblem="swords", ink=CREAM, band=RED),
@@ -520,6 +522,6 @@ def portraits(name, ship):
 if __name__ == "__main__":
     for name in sys.argv[sys.argv.index("--") + 1:] if "--" in sys.argv else FLEET:
         ship, other = FLEET[name], "dmg_" if name.startswith("Npc/") else "low_"
-        prints.save_frames(name, frames(ship, other), PIVOT)
+        prints.save_frames(name, frames(ship, other), PIVOT, size=SIZES.get(name, 1))
         if other == "low_" or name in QUEST_TARGETS:
             portraits(name, ship)

@@ -5,4 +5,5 @@
 class LookbookUI {
  public:
   static void LogLoot(const std::string&) {}
+  static void LogAnnouncement(const std::string&) {}
 };

@@ -17,7 +17,11 @@ void ScreenText::Show(std::string_view text, Color color) {
     place.SetSizeDelta(box);
     object.Add<Outline>();
     label = object.Add<Text>();
-    label->SetStyle({.size = size, .bold = true, .wrap = false, .align = TextAlign::Center});
+    label->SetStyle({.size = size,
+                     .bold = !isTitle,
+                     .title = isTitle,
+                     .wrap = false,
+                     .align = TextAlign::Center});
   }
   label->SetText(LocalizationManager::T(text));
   label->color = color;
@@ -30,3 +34,4 @@ void ScreenText::Hide() {
 void ScreenText::Remove() {
   if (label) label->GetWorld().Destroy(&label->GetObject());
 }
+RectTransform* ScreenText::Place() const { return label ? label->Get<RectTransform>() : nullptr; }

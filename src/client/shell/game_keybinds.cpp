@@ -2,10 +2,14 @@
 
 #include <algorithm>
 
+#include "client/shell/login_manager.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/ui/ui.h"
 #include "engine/world.h"
+
+// Without a graphics card, more would keep several cores busy for a picture that hardly moves.
+static constexpr int loginFrameRate = 60;
 
 GameKeybinds& GameKeybinds::Get() {
   struct Loaded : GameKeybinds {
@@ -70,7 +74,10 @@ int GameKeybinds::NormalizeFpsCap(int cap) {
 }
 
 void GameKeybinds::ApplyFrameRate() const {
-  World::Current().targetFrameRate = FPSCap <= 0 ? 0 : std::clamp(FPSCap, 30, MaxClientFpsCap);
+  World& world = World::Current();
+  world.targetFrameRate = FPSCap <= 0 ? 0 : std::clamp(FPSCap, 30, MaxClientFpsCap);
+  const bool isAtLogin = world.FindFirst<LoginManager>() && !LoginManager::IsGameplayReady();
+  if (isAtLogin && (FPSCap <= 0 || FPSCap > loginFrameRate)) world.targetFrameRate = loginFrameRate;
 }
 
 void GameKeybinds::ApplyWindowMode() const {

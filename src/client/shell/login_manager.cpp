@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "client/hud/action_bar.h"
+#include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_language_selector.h"
@@ -82,13 +82,6 @@ void LoginManager::OnStart() {
   client.Handle<LogoutCountdownMessage>(
       *this, [this](auto& message) { OnLogoutCountdown(message.seconds); });
 
-  const auto findBar = [this](const char* name) -> ActionBar* {
-    const Object* bar = GetWorld().FindAny(name);
-    return bar ? bar->Get<ActionBar>() : nullptr;
-  };
-  logoutBar = findBar("dezidurlogout");
-  jumpBar = findBar("dezidurjump");
-  teleportBar = findBar("dezidurteleport");
   if (savedLogins) {
     savedLogins->logins.ClearLegacyHashes();
     savedLogins->picked.Add(*this, [this](const SavedLogin& saved) {
@@ -100,6 +93,12 @@ void LoginManager::OnStart() {
       if (passwordInput->GetText() == saved.password) passwordInput->SetText("");
     });
   }
+  if (rememberLoginToggle)
+    rememberLoginToggle->changed.Add(*this, [this](bool isOn) {
+      if (!isOn || !savedLogins || savedLogins->logins.hasKeyring()) return;
+      rememberLoginToggle->SetOn(false);
+      ShowStatus("This computer has no keyring to keep your password in.");
+    });
   if (logoutButton) {
     logoutButton->clicked.Add(*this, [this] { RequestLogout(); });
     logoutButton->GetObject().SetActive(false);
@@ -114,6 +113,7 @@ void LoginManager::ShowStatus(std::string_view text) {
 }
 
 void LoginManager::ShowLoginUI() {
+  GameKeybinds::Get().ApplyFrameRate();
   PingDisplayUI::SetVisibleWhenInGame(false);
   if (loadingScreen) loadingScreen->Hide();
   if (loginPanel) loginPanel->SetActive(true);
@@ -134,7 +134,7 @@ void LoginManager::Login() {
   const std::string& username = usernameInput->GetText();
   const std::string& password = passwordInput->GetText();
   if (username.empty() || password.empty()) return ShowStatus("Enter username and password!");
-  if (!TryConsumeAuthAttempt()) return;
+  if (!TryConsumeAuthAttempt(&LoginManager::Login)) return;
 
   const bool isRemembered = rememberLoginToggle && rememberLoginToggle->IsOn();
   if (isRemembered && savedLogins) savedLogins->logins.Remember(username, password);
@@ -151,27 +151,28 @@ void LoginManager::Register() {
   if (!IsValidEmail(email)) return ShowStatus("Email is not valid!");
   if (registerConfirmPasswordInput->GetText() != password)
     return ShowStatus("Passwords do not match!");
-  if (TryConsumeAuthAttempt()) Begin({Attempt::Registering, username, password, email});
+  if (TryConsumeAuthAttempt(&LoginManager::Register))
+    Begin({Attempt::Registering, username, password, email});
 }
 
-// Spaces the attempts; tells the player how long to wait if it is too early.
-bool LoginManager::TryConsumeAuthAttempt() {
+// Spaces the attempts. A button that was pressed too early counts down and is pressed again then.
+bool LoginManager::TryConsumeAuthAttempt(void (LoginManager::*pressed)()) {
   const double now = GetWorld().time;
   if (now < nextAuthAttemptAllowedAt) {
     cooldownNotice.Stop();
-    cooldownNotice = Start(CountCooldownDown());
+    cooldownNotice = Start(WaitAndPress(pressed));
     return false;
   }
   nextAuthAttemptAllowedAt = now + authAttemptCooldownSeconds;
   return true;
 }
 
-Routine LoginManager::CountCooldownDown() {
+Routine LoginManager::WaitAndPress(void (LoginManager::*pressed)()) {
   for (double left; (left = nextAuthAttemptAllowedAt - GetWorld().time) > 0;) {
     LocalizationManager::Show(*statusText, Concat("Please wait ", int(std::ceil(left)), "s..."));
     co_await NextFrame{};
   }
-  LocalizationManager::Show(*statusText, "");
+  (this->*pressed)();
 }
 
 void LoginManager::Begin(Attempt next) {

@@ -1,12 +1,10 @@
 #pragma once
-#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "engine/component.h"
 
-class ActionBar;
 class Button;
 class InputField;
 class LoadingScreen;
@@ -19,8 +17,7 @@ struct LoginMessage;
 
 // The player's way into the world and out of it: logging in and registering, the loading screen,
 // the logout countdown. It connects only when the player asks for something, and whatever goes
-// wrong leads back to a usable login panel that says why. It also owns the bars at the top of the
-// view.
+// wrong leads back to a usable login panel that says why.
 class LoginManager : public Component {
  public:
   static bool IsGameplayReady();  // the world is open to the player
@@ -38,14 +35,6 @@ class LoginManager : public Component {
   bool IsLogoutCountdownActive() const { return isLogoutCountdownActive; }
   void CancelLogout();  // if a countdown runs: players do it by acting
 
-  // One of the bars at a time, and none during a logout countdown.
-  void ShowJumpActionBar(std::string_view buttonLabel, std::string_view timerText,
-                         std::function<void()> onButtonClick);
-  void HideJumpActionBar();
-  void ShowTeleportActionBar(std::string_view buttonLabel, std::string_view timerText,
-                             std::function<void()> onButtonClick);
-  void HideTeleportActionBar();
-
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
   void OnUpdate() override;
@@ -61,8 +50,8 @@ class LoginManager : public Component {
   void ShowStatus(std::string_view text);
   void ShowLoginUI();
   void SetAuthButtonsInteractable(bool interactable);
-  bool TryConsumeAuthAttempt();
-  Routine CountCooldownDown();
+  bool TryConsumeAuthAttempt(void (LoginManager::*pressed)());
+  Routine WaitAndPress(void (LoginManager::*pressed)());
   void Begin(Attempt next);
   void SendRequest();
   void EndAttempt();
@@ -96,7 +85,6 @@ class LoginManager : public Component {
   Ref<Text> statusText;
   Ref<LoadingScreen> loadingScreen;
   Ref<Button> logoutButton;
-  Ref<ActionBar> logoutBar, jumpBar, teleportBar;
   float authAttemptCooldownSeconds = 4;
 
   Attempt attempt, lastLogin;

@@ -1,5 +1,6 @@
 #include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
+#include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_manager.h"
@@ -60,6 +61,7 @@ void LoginManager::EnterWorld() {
   if (loadingScreen) loadingScreen->Hide();
   ShowLocalPlayerShip();
   isGameplayReady = true;
+  GameKeybinds::Get().ApplyFrameRate();
   PingDisplayUI::SetVisibleWhenInGame(true);
 
   const NetIdentity* ship = LocalPlayer();
@@ -122,8 +124,7 @@ void LoginManager::LeaveWorld() {
   hiddenParts.clear();
   entering.Stop();
   ResetLogoutUI();
-  HideJumpActionBar();
-  HideTeleportActionBar();
+  ActionBar::HideAll();
   if (logoutButton) logoutButton->GetObject().SetActive(false);
   if (loadingScreen) loadingScreen->Hide();
   PlayerDeathUIManager::ResetDeathState();
@@ -159,12 +160,9 @@ static void SetTeleportGrace(float seconds) {
 
 void LoginManager::OnLogoutCountdown(int seconds) {
   if (seconds == -1) return ResetLogoutUI();
-  if (!std::exchange(isLogoutCountdownActive, true)) {
-    HideJumpActionBar();
-    HideTeleportActionBar();
-    SetTeleportGrace(15);
-  }
-  if (logoutBar) logoutBar->Show("CANCEL LOGOUT", Concat(seconds), [this] { CancelLogout(); });
+  if (!std::exchange(isLogoutCountdownActive, true)) SetTeleportGrace(15);
+  if (auto* bar = ActionBar::For(ActionBar::Logout))
+    bar->Show("CANCEL LOGOUT", Concat(seconds), [this] { CancelLogout(); });
 }
 
 void LoginManager::CancelLogout() {
@@ -176,28 +174,7 @@ void LoginManager::CancelLogout() {
 void LoginManager::ResetLogoutUI() {
   if (!std::exchange(isLogoutCountdownActive, false)) return;
   SetTeleportGrace(0);
-  if (logoutBar) logoutBar->Hide();
-}
-
-void LoginManager::ShowJumpActionBar(std::string_view buttonLabel, std::string_view timerText,
-                                     std::function<void()> onButtonClick) {
-  const bool isFree = !isLogoutCountdownActive && !(teleportBar && teleportBar->IsShown());
-  if (jumpBar && isFree) jumpBar->Show(buttonLabel, timerText, std::move(onButtonClick));
-}
-
-void LoginManager::HideJumpActionBar() {
-  if (jumpBar) jumpBar->Hide();
-}
-
-void LoginManager::ShowTeleportActionBar(std::string_view buttonLabel, std::string_view timerText,
-                                         std::function<void()> onButtonClick) {
-  if (!teleportBar || isLogoutCountdownActive) return;
-  HideJumpActionBar();
-  teleportBar->Show(buttonLabel, timerText, std::move(onButtonClick));
-}
-
-void LoginManager::HideTeleportActionBar() {
-  if (teleportBar) teleportBar->Hide();
+  if (auto* bar = ActionBar::For(ActionBar::Logout)) bar->Hide();
 }
 
 void LoginManager::LogInAgain() {

@@ -104,7 +104,7 @@ void PlayerDeathUIManager::SetDeathMessage(std::string_view attacker,
           Concat(" ", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100), "% HP");
     tale += '.';
   }
-  deathMessageText->SetText(Concat("<color=#FFFFFF>", tale, "</color>\n\n<b><color=#FFFF00>",
+  deathMessageText->SetText(Concat("<color=#FFFFFF>", tale, "</color>\n\n<b><color=#E8B95A>",
                                    T("You are in the Nimbus! Choose your fate:"), "</color></b>"));
 }
 

@@ -24,7 +24,10 @@ void EraseUser(std::vector<SavedLogin>& logins, const std::string& username) {
 }  // namespace
 
 RememberedLogins::RememberedLogins()
-    : recall(RecallPassword), keep(RememberPassword), forget(ForgetPassword) {}
+    : hasKeyring(HasKeyring),
+      recall(RecallPassword),
+      keep(RememberPassword),
+      forget(ForgetPassword) {}
 
 std::vector<SavedLogin> RememberedLogins::Load() const {
   std::vector<SavedLogin> logins;
@@ -32,13 +35,13 @@ std::vector<SavedLogin> RememberedLogins::Load() const {
   for (int i = 0; i < count; ++i) {
     const std::string username = Settings().GetString(NameKey(i));
     if (username.empty()) continue;
-    const std::string password = recall(username);
-    if (LooksLikeSha256Hex(password)) {
+    const std::optional<std::string> password = recall(username);
+    if (password && LooksLikeSha256Hex(*password)) {
       Settings().Delete(NameKey(i));
       Settings().Save();
       forget(username);
-    } else if (!password.empty()) {
-      logins.push_back({username, password});
+    } else if (password != "") {
+      logins.push_back({username, password.value_or("")});
     }
   }
   return logins;

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,13 +17,16 @@ class RememberedLogins {
 
   RememberedLogins();
 
-  std::vector<SavedLogin> Load() const;  // what has no password any more is left out
+  // What has no password any more is left out. The password is empty as long as the keyring doesn't
+  // tell it.
+  std::vector<SavedLogin> Load() const;
   void Remember(const std::string& username, const std::string& password);
   void Forget(const std::string& username);
   void ClearLegacyHashes() const;
 
   // The keyring; tests bring their own.
-  std::function<std::string(std::string_view user)> recall;
+  std::function<bool()> hasKeyring;
+  std::function<std::optional<std::string>(std::string_view user)> recall;
   std::function<void(std::string_view user, std::string_view password)> keep;
   std::function<void(std::string_view user)> forget;
 

@@ -28,6 +28,9 @@ static const OfferedOperation focusShip("CameraWASD_ReturnToShip.FocusShipFromMo
 static constexpr float longestFrame = 0.1f;  // seconds; a hitch does not fling the view away
 static constexpr float glideDistance = 0.5f;
 static constexpr float leastHalfHeight = 0.1f;
+// So far inwards reaches what lies over the view, with room for half a ship; in pixels of a screen
+// 1080 high. A ship at the sea's edge comes no nearer to the view's.
+static constexpr Vec2 coveredByMenus{370, 200};
 static constexpr Color freeColor{106 / 255.f, 106 / 255.f, 106 / 255.f, 1};
 
 void CameraWASD_ReturnToShip::Fields(FieldVisitor& field) {
@@ -174,6 +177,10 @@ void CameraWASD_ReturnToShip::ClampCamera() {
   };
   const Vec3 place = GetObject().Position();
   const Vec2 view{camera->halfHeight * camera->Aspect(), camera->halfHeight};
-  GetObject().SetPosition({within(place.x, bounds.center.x, reach.x - view.x),
-                           within(place.y, bounds.center.y, reach.y - view.y), place.z});
+  const Vec2 menus =
+      coveredByMenus * (Input::Get().ScreenSize().y / 1080 / camera->PixelsPerUnit());
+  GetObject().SetPosition(
+      {within(place.x, bounds.center.x, reach.x - view.x + std::min(menus.x, view.x / 2)),
+       within(place.y, bounds.center.y, reach.y - view.y + std::min(menus.y, view.y / 2)),
+       place.z});
 }

@@ -10,7 +10,7 @@ class ShipRouteMove;
 
 // Drives the main camera. It follows the own ship until the player looks around with the keys, the
 // joystick or the pointer held at the edge of the view, and returns to the ship on the focus key or
-// button. What it shows always lies within the sea.
+// button. It looks past the sea's edge just so far that menus never cover what sails there.
 class CameraWASD_ReturnToShip : public Component, public MapView {
  public:
   Ref<Object> follow;  // the own ship; none before the player has one

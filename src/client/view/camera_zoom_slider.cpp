@@ -7,6 +7,7 @@
 #include "client/view/viewport_frame_controller.h"
 #include "engine/draw/camera.h"
 #include "engine/fields.h"
+#include "engine/input.h"
 #include "engine/ui/value_controls.h"
 #include "engine/world.h"
 
@@ -22,9 +23,9 @@ void CameraZoomSlider::Fields(FieldVisitor& field) {
 
 void CameraZoomSlider::OnStart() {
   const KeyValueStore& settings = GetWorld().settings;
-  targetZoom = settings.Has(levelKey)
-                   ? std::clamp(settings.GetFloat(levelKey, startZoom), minZoom, maxZoom)
-                   : startZoom;
+  // On large screens, ships begin larger.
+  const float usual = startZoom / std::max(Input::Get().ScreenSize().y / 1080, 1.f);
+  targetZoom = std::clamp(settings.GetFloat(levelKey, usual), minZoom, maxZoom);
   camera = Camera::Main();
   if (camera) camera->halfHeight = targetZoom * ViewportFrameController::ViewportScale();
   if (auto* slider = Get<Slider>()) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/kit/palette.h"
 #include "client/view/label_scale.h"
 #include "combat/player_health.h"
 #include "engine/draw/sprite_renderer.h"
@@ -40,8 +41,8 @@ void PlayerWorldHealthBar::SetVisible(bool visible) {
 
 Color PlayerWorldHealthBar::GetHealthColor(float fraction) {
   // At every fifth of the way.
-  static constexpr Color colors[] = {{0.7f, 0.05f, 0}, {0.85f, 0.2f, 0}, {0.95f, 0.5f, 0},
-                                     {0.95f, 0.8f, 0}, {0.1f, 0.85f, 0}, {0, 1, 0.1f}};
+  static constexpr Color colors[] = {{0.7f, 0.05f, 0}, {0.85f, 0.2f, 0},    {0.95f, 0.5f, 0},
+                                     {0.95f, 0.8f, 0}, {0.5f, 0.78f, 0.2f}, Palette::green};
   const float place = std::clamp(fraction, 0.f, 1.f) * 5;
   const int index = std::min(int(place), 4);
   const Color &low = colors[index], &high = colors[index + 1];

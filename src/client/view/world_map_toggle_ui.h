@@ -1,11 +1,10 @@
 #pragma once
 #include "engine/component.h"
-#include "engine/ui/pointer.h"
 
 class Object;
 
-// The button that opens and closes the map of all seas.
-class WorldMapToggleUI : public Component, public ClickReceiver {
+// Opens and closes the map of all seas.
+class WorldMapToggleUI : public Component {
  public:
   bool IsWorldMapVisible() const;
   void SetWorldMapVisible(bool visible);
@@ -13,7 +12,6 @@ class WorldMapToggleUI : public Component, public ClickReceiver {
   void OpenWorldMap() { SetWorldMapVisible(true); }
   void CloseWorldMap() { SetWorldMapVisible(false); }
 
-  void OnPointerClick(const PointerEvent&) override { ToggleWorldMap(); }
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
 

@@ -38,7 +38,7 @@ void Painter::Begin() {
   corners.clear();  // of a frame that failed
   indices.clear();
   clips.assign(1, {0, 0, size.x, size.y});
-  SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BLENDMODE_BLEND);  // of plain colours
+  isLight = false;
   ApplyClip();
 }
 
@@ -49,10 +49,20 @@ void Painter::End() {
 
 void Painter::Flush() {
   if (indices.empty()) return;
+  const SDL_BlendMode mode = isLight ? SDL_BLENDMODE_ADD : SDL_BLENDMODE_BLEND;
+  if (current)
+    SDL_SetTextureBlendMode(current, mode);
+  else
+    SDL_SetRenderDrawBlendMode(screen.Renderer(), mode);
   SDL_RenderGeometry(screen.Renderer(), current, reinterpret_cast<SDL_Vertex*>(corners.data()),
                      int(corners.size()), indices.data(), int(indices.size()));
   corners.clear();
   indices.clear();
+}
+
+void Painter::SetLight(bool on) {
+  Flush();
+  isLight = on;
 }
 
 void Painter::Use(Texture* texture, float shrink) {
@@ -112,7 +122,9 @@ void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
   AddCorner(at[1], color, {high.x, low.y});
   AddCorner(at[2], color, high);
   AddCorner(at[3], color, {low.x, high.y});
-  indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+  // Without a graphics card, the library knows a box by this diagonal. As two triangles a large one
+  // would make it compute past its integers and read beyond the texture.
+  indices.insert(indices.end(), {first, first + 1, first + 3, first + 1, first + 2, first + 3});
 }
 
 void Painter::Draw(const Sprite& sprite, const Affine& place, const Color& color) {
@@ -139,7 +151,7 @@ void Painter::Stretch(const Sprite& sprite, const Rect& box, const Affine& place
 }
 
 void Painter::Stretch(Texture& texture, const Rect& part, const Rect& box, const Affine& place,
-                      const Color& color) {
+                      Pixel color) {
   Vec2 at[4];
   Corners(box, place, at);
   Quad(&texture, part, at, color);

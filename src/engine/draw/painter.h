@@ -33,7 +33,7 @@ class Painter {
   void Fill(const Rect& box, const Affine& place, const Color& color);
   void Stretch(const Sprite& sprite, const Rect& box, const Affine& place, const Color& color);
   void Stretch(Texture& texture, const Rect& part, const Rect& box, const Affine& place,
-               const Color& color);  // the part is a fraction of the texture
+               Pixel color);  // the part is a fraction of the texture
   // The border keeps its size: one sprite pixel becomes `scale` units of the box.
   void Slice(const Sprite& sprite, const Rect& box, const Affine& place, const Color& color,
              float scale = 1);
@@ -50,6 +50,9 @@ class Painter {
   void PopClip();
   const Rect& Clip() const { return clips.back(); }
 
+  // From here on colours add to what is there instead of covering it.
+  void SetLight(bool on);
+
   void Flush();
 
  private:
@@ -62,6 +65,7 @@ class Painter {
   float height = 0;
   const Texture* source = nullptr;
   SDL_Texture* current = nullptr;  // a version of the source
+  bool isLight = false;
   std::vector<Vertex> corners;
   std::vector<int> indices;
   std::vector<Rect> clips;

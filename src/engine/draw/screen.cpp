@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <SDL_image.h>
 
+#include <algorithm>
 #include <stdexcept>
 #include <utility>
 
@@ -92,7 +93,8 @@ void Screen::SetMode(Mode next) {
 void Screen::MeasureSize() {
   int width, height;
   SDL_GetRendererOutputSize(Renderer(), &width, &height);
-  size = {float(width), float(height)};
+  // A minimised window may have no pixels, and whoever divides by them would never recover.
+  size = {float(std::max(width, 1)), float(std::max(height, 1))};
 }
 
 void Screen::Clear(const Color& color) {

@@ -42,9 +42,10 @@ struct Affine {
     return {{c * scale.x, s * scale.x}, {-s * scale.y, c * scale.y}, origin};
   }
   Vec2 operator()(Vec2 p) const { return origin + x * p.x + y * p.y; }
-  // First the inner placement, then this one.
+  // First the inner placement, then this one. The axes stay exact far from the origin, or texts
+  // there would end between pixels.
   Affine operator*(const Affine& inner) const {
-    return {(*this)(inner.x) - origin, (*this)(inner.y) - origin, (*this)(inner.origin)};
+    return {x * inner.x.x + y * inner.x.y, x * inner.y.x + y * inner.y.y, (*this)(inner.origin)};
   }
   Affine Inverse() const {
     float area = x.x * y.y - x.y * y.x, k = area == 0 ? 0 : 1 / area;

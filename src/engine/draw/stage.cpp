@@ -32,7 +32,7 @@ bool Stage::Seen::StandsBehind(const Seen& other) const {
 void Stage::FindSeen(const Rect& view) {
   seen.clear();
   for (const Visual* visual : visuals) {
-    const Seen next{visual, WorldPlace(visual->GetObject())};
+    const Seen next{visual, visual->ToWorld()};
     if (!view.Overlaps(next.place.BoxAround(visual->LocalBox()))) continue;
     auto place = seen.end();
     while (place != seen.begin() && next.StandsBehind(place[-1])) --place;

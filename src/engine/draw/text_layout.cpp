@@ -417,8 +417,8 @@ void TextLayout::Draw(Painter& painter, const Affine& place, const Color& color,
     MakeStamps(scale, border);
     if (before != atlas.Generation()) painter.Flush();  // what waits there needs the old sheet
   }
-  Vec2 right = place.x / scale, up = place.y / scale, origin = place.origin;
-  if (place.IsUpright()) origin = {std::round(origin.x), std::round(origin.y)};
+  Affine toPixels{place.x / scale, place.y / scale, place.origin};
+  if (place.IsUpright()) toPixels.origin = {std::round(place.origin.x), std::round(place.origin.y)};
   auto draw = [&](const std::vector<Stamp>& from, const Color& plain, bool tagged) {
     for (const Stamp& stamp : from) {
       Pixel pixel = plain;
@@ -426,10 +426,8 @@ void TextLayout::Draw(Painter& painter, const Affine& place, const Color& color,
         pixel = *stamp.color;
         pixel.a = uint8_t(pixel.a * std::min(color.a, 1.f) + 0.5f);
       }
-      Vec2 low = origin + right * stamp.x + up * stamp.y;
-      Vec2 across = right * stamp.width, high = up * stamp.height;
-      painter.Quad(&atlas.Sheet(), stamp.part, {low, low + across, low + across + high, low + high},
-                   pixel);
+      painter.Stretch(atlas.Sheet(), stamp.part, {stamp.x, stamp.y, stamp.width, stamp.height},
+                      toPixels, pixel);
     }
   };
   draw(outlines, outline.color * Color{1, 1, 1, color.a}, false);

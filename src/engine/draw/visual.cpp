@@ -44,7 +44,7 @@ void Visual::SetOrder(int value) {
 }
 
 Bounds Visual::WorldBounds() const {
-  Rect box = WorldPlace(GetObject()).BoxAround(LocalBox());
+  Rect box = ToWorld().BoxAround(LocalBox());
   Bounds bounds = Bounds::Between(box.Min(), box.Max());
   bounds.center.z = GetObject().Position().z;
   return bounds;
@@ -52,7 +52,7 @@ Bounds Visual::WorldBounds() const {
 
 bool Visual::IsVisible() const {
   if (!IsRunning() || GetWorld().headless) return false;
-  Rect box = WorldPlace(GetObject()).BoxAround(LocalBox());
+  Rect box = ToWorld().BoxAround(LocalBox());
   bool seen = false;
   GetWorld().ForEach<Camera>([&](Camera& camera) {
     seen = seen || (camera.IsRunning() && !camera.drawsNothing && camera.View().Overlaps(box));

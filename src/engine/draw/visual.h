@@ -26,7 +26,9 @@ class Visual : public Component {
   void OnDisable() override;
 
  protected:
-  virtual Rect LocalBox() const = 0;  // all it may draw, in the object's own space
+  // From the space it draws in, the object's own unless it says otherwise, to the world.
+  virtual Affine ToWorld() const { return WorldPlace(GetObject()); }
+  virtual Rect LocalBox() const = 0;  // all it may draw, in that space
   virtual void Draw(Painter& painter, const Affine& toScreen) const = 0;
 
  private:

@@ -143,19 +143,18 @@ void InputField::Copy() {
     Input::Get().SetClipboard(value.substr(from, std::max(caret, anchor) - from));
 }
 
-void InputField::Press(int key) {
-  const Input& input = Input::Get();
-  const bool shift = input.IsHeld(Key::LeftShift) || input.IsHeld(Key::RightShift);
-  const bool control = input.IsHeld(Key::LeftControl) || input.IsHeld(Key::RightControl);
+void InputField::Press(const Input::Event& event) {
+  const int key = event.code;
+  const bool shift = event.shift;
   const size_t from = std::min(caret, anchor), to = std::max(caret, anchor);
-  if (control) {
+  if (event.control) {
     if (key == Key::A) {
       anchor = 0;
       MoveCaret(value.size(), true);
     }
     if (key == Key::A + ('c' - 'a') || key == Key::A + ('x' - 'a')) Copy();
     if (key == Key::A + ('x' - 'a')) Replace(from, to, "");
-    if (key == Key::A + ('v' - 'a')) Type(input.Clipboard());
+    if (key == Key::A + ('v' - 'a')) Type(Input::Get().Clipboard());
     return;
   }
   switch (key) {

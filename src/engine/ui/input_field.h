@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/input.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 
@@ -25,7 +26,7 @@ class InputField : public Selectable, public DragReceiver {
 
   // Called by the user interface while it has the focus.
   void Type(std::string_view typed);
-  void Press(int key);
+  void Press(const Input::Event& key);
 
   void OnPointerDown(const PointerEvent& event) override;
   bool DragsAtOnce() const override { return true; }

@@ -1,5 +1,6 @@
 #include "engine/ui/selectable.h"
 
+#include "engine/draw/curve.h"
 #include "engine/fields.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui.h"
@@ -32,11 +33,6 @@ bool Selectable::IsInteractable() const {
   return true;
 }
 
-static Color Mix(const Color& a, const Color& b, float t) {
-  return {a.r + (b.r - a.r) * t, a.g + (b.g - a.g) * t, a.b + (b.b - a.b) * t,
-          a.a + (b.a - a.a) * t};
-}
-
 void Selectable::ShowState(bool unlocked) {
   if (!tinted) return;
   Graphic* shownOn = graphic ? graphic.Get() : Get<Graphic>();
@@ -60,7 +56,7 @@ void Selectable::ShowState(bool unlocked) {
   }
   const double passed = now - fadeStart;
   shownOn->tint = passed < tints.fadeSeconds
-                      ? Mix(fadeFrom, fadeTo, float(passed) / tints.fadeSeconds)
+                      ? Lerp(fadeFrom, fadeTo, float(passed) / tints.fadeSeconds)
                       : fadeTo;
 }
 

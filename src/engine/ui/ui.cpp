@@ -143,10 +143,21 @@ void Ui::Draw(Painter& painter) {
                         outline->color * Color{1, 1, 1, shade.a});
       }
       auto* image = inherited.shape ? object.Get<Image>() : nullptr;
-      if (image)
-        image->DrawInside(*inherited.shape, inherited.shapeFrame, painter, frame, shade);
-      else
-        graphic->Draw(painter, frame, shade);
+      auto draw = [&](const Color& part) {
+        if (image)
+          image->DrawInside(*inherited.shape, inherited.shapeFrame, painter, frame, part);
+        else
+          graphic->Draw(painter, frame, part);
+      };
+      // A picture can only be drawn with up to its full colours. What a tint has beyond them comes
+      // on top as light.
+      const Color full{std::min(shade.r, 1.f), std::min(shade.g, 1.f), std::min(shade.b, 1.f),
+                       shade.a};
+      draw(full);
+      if (full == shade) return;
+      painter.SetLight(true);
+      draw({shade.r - full.r, shade.g - full.g, shade.b - full.b, shade.a});
+      painter.SetLight(false);
     });
   }
   painter.PopClip();
@@ -233,7 +244,7 @@ void Ui::Take(const Input::Event& event) {
         Move(mousePointer(event.code), event.position);
         Press(mousePointer(event.code));
       } else if (InputField* field = FocusedField()) {
-        field->Press(event.code);
+        field->Press(event);
       }
       break;
     case Event::Release:

@@ -1,3 +1,4 @@
+#include "client/kit/palette.h"
 #include "client/view/local_vision_fog_overlay.h"
 #include "client/view/player_name_display.h"
 #include "client/view/player_world_health_bar.h"
@@ -134,9 +135,9 @@ TEST_F(ShipLabels, HealthBarShrinksToItsLeftEnd) {
     EXPECT_NEAR(fill.halfSize.x, whole.halfSize.x * float(hp) / 1000, 0.001f);
     EXPECT_NEAR(fill.Min().x, whole.Min().x, 0.001f);
   }
-  const std::pair<float, Color> colors[] = {{1, {0, 1, 0.1f, 1}},
-                                            {0.9f, {0.05f, 0.925f, 0.05f, 1}},
-                                            {0.8f, {0.1f, 0.85f, 0, 1}},
+  const std::pair<float, Color> colors[] = {{1, Palette::green},
+                                            {0.8f, {0.5f, 0.78f, 0.2f, 1}},
+                                            {0.7f, {0.725f, 0.79f, 0.1f, 1}},
                                             {0.1f, {0.775f, 0.125f, 0, 1}},
                                             {0, {0.7f, 0.05f, 0, 1}}};
   for (const auto& [fraction, color] : colors)

@@ -1,4 +1,4 @@
-#include "player/elite_def.h"
+#include "market/elite_def.h"
 
 #include <algorithm>
 

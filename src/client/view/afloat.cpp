@@ -1,0 +1,20 @@
+#include "client/view/afloat.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "engine/world.h"
+
+static const Registered<Afloat> registered;
+
+static constexpr double secondsPerWave = 3;
+static constexpr float rise = 0.02f, tilt = 1;  // units, degrees
+
+void Afloat::OnCreate() { SetEnabled(!GetWorld().headless); }
+
+void Afloat::OnUpdate() {
+  const double turn = GetWorld().time / secondsPerWave + GetObject().id * 0.37;
+  const auto angle = float((turn - std::floor(turn)) * 2 * std::numbers::pi);
+  GetObject().SetLocalPosition({0, rise * std::sin(angle)});
+  GetObject().SetLocalRotation(tilt * std::cos(angle));
+}

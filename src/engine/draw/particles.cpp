@@ -1,0 +1,86 @@
+#include "engine/draw/particles.h"
+
+#include <algorithm>
+
+#include "engine/draw/painter.h"
+#include "engine/draw/texture.h"
+#include "engine/random.h"
+#include "engine/world.h"
+
+static const Registered<Particles> registered;
+
+static const Sprite& SoftDot() {
+  static const Sprite dot = [] {
+    constexpr int size = 16;
+    auto texture = Texture::Create(size, size);
+    for (int i = 0; Pixel & pixel : texture->EditPixels()) {
+      const Vec2 place = Vec2{float(i % size), float(i / size)} + Vec2{0.5f, 0.5f};
+      const float light = std::max(1 - (place / (size / 2) - Vec2{1, 1}).SquaredLength(), 0.f);
+      pixel = Color{1, 1, 1, light * light};
+      ++i;
+    }
+    texture->KeepFullSizeOnly();  // so that particles of all sizes are drawn in one piece
+    return Sprite(texture);
+  }();
+  return dot;
+}
+
+void Particles::Emit(const Particle& particle) {
+  if (GetWorld().headless || !IsRunning() || limit == 0) return;
+  if (living.size() >= limit) living.erase(living.begin());
+  living.push_back({particle});
+}
+
+void Particles::Clear() { living.clear(); }
+
+void Particles::OnDisable() {
+  Clear();
+  Visual::OnDisable();
+}
+
+void Particles::OnLateUpdate() {
+  const auto seconds = float(GetWorld().deltaTime);
+  if (rate > 0 && make) {
+    due = std::min(due + rate * seconds, float(limit));
+    for (; due >= 1; --due) Emit(make());
+  }
+  if (living.empty()) return;
+  for (Living& one : living) Move(one, seconds);
+  std::erase_if(living, [](const Living& one) { return one.age >= one.life; });
+
+  Vec2 low{1e9f, 1e9f}, high = -low;
+  for (const Living& one : living) {
+    const float reach = one.size * size(one.age / one.life) / 2;
+    low = {std::min(low.x, one.position.x - reach), std::min(low.y, one.position.y - reach)};
+    high = {std::max(high.x, one.position.x + reach), std::max(high.y, one.position.y + reach)};
+  }
+  box = living.empty() ? Rect() : Rect::Between(low, high);
+}
+
+void Particles::Move(Living& one, float seconds) const {
+  one.age += seconds;
+  one.position += one.velocity * seconds;
+  if (wandering == 0) return;
+  const Vec2 at = one.position + Vec2{1, 1} * float(GetWorld().time * 0.2);
+  const Vec2 way{SmoothNoise(at) - 0.5f, SmoothNoise(at + Vec2{31, 17}) - 0.5f};
+  one.position += way * (2 * wandering * seconds);
+}
+
+void Particles::Draw(Painter& painter, const Affine& toScreen) const {
+  const SpriteData& picture = sprite ? *sprite : *SoftDot();
+  if (!picture.texture) return;
+  const Rect part = picture.TextureBox();
+  const float scale = toScreen.y.Length() / 2;
+  for (const Living& one : living) {
+    const float t = one.age / one.life, reach = one.size * size(t) * scale;
+    const Vec2 at = toScreen(one.position);
+    Color shade = one.color * color(t) * Tint();
+    shade.a *= opacity(t);
+    painter.Quad(picture.texture.get(), part,
+                 {{at.x - reach, at.y - reach},
+                  {at.x + reach, at.y - reach},
+                  {at.x + reach, at.y + reach},
+                  {at.x - reach, at.y + reach}},
+                 shade);
+  }
+}
