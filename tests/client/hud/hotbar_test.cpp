@@ -1,3 +1,4 @@
+#include "client/harbour.h"
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/harpoon_selection_ui.h"
 #include "client/hud/hotbar_slot.h"
@@ -5,7 +6,7 @@
 #include "combat/speed_boost_ability.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "harbour.h"
+#include "engine/ui/ui.h"
 #include "player/player_inventory.h"
 
 namespace {
@@ -111,9 +112,8 @@ TEST_F(HotbarTest, ItsKeysRestWhileThePlayerTypesOrIsDead) {
   });
   Tap(Key::Keypad0 + 2);
   EXPECT_EQ(Bar(), "ammo_hollow [harpoon_iron]");
-  player.Create("Field", &Element("HudCanvas")).Add<RectTransform>();
-  auto& field = Element("Field").Add<InputField>();
-  Ui::Get().Select(&field.GetObject());
+  player.Instantiate(*player.Template("input"), &Element("HudCanvas")).name = "Chat";
+  Click("Chat");
   Tap('1');
   EXPECT_EQ(Bar(), "ammo_hollow [harpoon_iron]");
   Ui::Get().Select(nullptr);
@@ -151,7 +151,6 @@ TEST_F(HotbarTest, AWeaponKeepsToWhatThereIs) {
   EXPECT_EQ(Own<AmmoSelectionUI>().Chosen(), "ammo_explosive");
 
   Click("kutibosh");
-  Click("Row");
   Input::Get().Click(MiddleOf(Row("Flares")));
   Step();
   EXPECT_FALSE(IsShown("ItemPopup"));
