@@ -8,5 +8,6 @@ class AmmoSelectionUI : public Component {
  public:
   std::string selectedAmmoId;  // what the own cannons fire; empty: nothing
 
-  void ApplyLoadedAmmo(const std::string& /*ammoId*/) {}  // the server isn't told
+  // The server isn't told.
+  void ApplyLoadedAmmo(const std::string& ammoId) { selectedAmmoId = ammoId; }
 };

@@ -10,6 +10,7 @@
 #include "client/shell/logout_disconnect_panel_ui.h"
 #include "client/shell/ping_display_ui.h"
 #include "client/shell/saved_login_list.h"
+#include "combat/npc_click_attack.h"
 #include "engine/digest.h"
 #include "engine/fields.h"
 #include "engine/text.h"
@@ -77,6 +78,7 @@ void LoginManager::OnStart() {
     OnLoadingProgress(message.progress, message.status.value_or(""));
   });
   client.Handle<PlayerDataReadyMessage>(*this, [this](auto&) {
+    if (NetIdentity* ship = LocalPlayer()) ship->Get<NpcClickAttack>()->OfferSavedAmmo();
     if (!entering.IsRunning()) entering = Start(EnterWhenLoaded());
   });
   client.Handle<LogoutCountdownMessage>(
