@@ -113,8 +113,11 @@ void NpcShip::ShowDamageOnPlayer(Ref<NetIdentity> player, int damage) {
     FloatingDamageText::Spawn(player->GetObject().Position(), damage, red);
 }
 
+void NpcShip::ShowReward(int gold, int pearls, int exp, bool isKiller) {
+  if (isOnShownMap) RewardNotificationUI::ShowNpcReward(gold, pearls, exp, npcName, isKiller);
+}
+
 void NpcShip::ShowMapDesign() {
-  RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
     lines->ShowLine("Raid Map Design unlocked permanently!");
 }
