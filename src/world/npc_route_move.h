@@ -8,8 +8,6 @@
 #include "world/sailing_route.h"
 #include "world/sea_area.h"
 
-class NpcShip;
-
 // Where a computer ship is at a moment, and where it goes from there.
 struct NpcCourse {
   Vec2 place, heading;  // the heading has length 1, or none

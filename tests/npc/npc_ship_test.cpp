@@ -2,6 +2,7 @@
 
 #include "combat/player_health.h"
 #include "engine/draw/sprite_renderer.h"
+#include "engine/text.h"
 #include "engine/ui/text.h"
 #include "npc/npc_auto_wander.h"
 #include "world/map_zone_manager.h"
@@ -201,9 +202,12 @@ TEST_F(NpcShipTest, EverybodyReadsWhatItBringsHim) {
     client.ForEach<Text>([&](const Text& text) { isShown |= text.GetText() == line; });
     return isShown;
   };
-  EXPECT_TRUE(reads(helper, "You have contributed, and receive 240 gold 6 pearls"));
-  EXPECT_TRUE(reads(victor, "You receive 60 experience points"));
-  EXPECT_TRUE(reads(victor, "You have sunk Coalbrow's Pirates, and receive 160 gold 4 pearls"));
+  EXPECT_TRUE(reads(helper, Concat("You have contributed, and receive ", AsWritten("240"), " gold ",
+                                   AsWritten("6"), " pearls")));
+  EXPECT_TRUE(reads(victor, Concat("You receive ", AsWritten("60"), " experience points")));
+  EXPECT_TRUE(
+      reads(victor, Concat("You have sunk ", AsWritten("Coalbrow's Pirates"), ", and receive ",
+                           AsWritten("160"), " gold ", AsWritten("4"), " pearls")));
 }
 
 TEST_F(NpcShipTest, SunkTowersWaitForTheirIsland) {

@@ -1,8 +1,8 @@
-#include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
+
+#include "npc/npc_auto_wander.h"
 #include "player/player_currency.h"
 #include "server/login_test.h"
-#include "server/server_login_system.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
 
