@@ -11,7 +11,7 @@
 #include "persistence/database_manager.h"
 #include "player/player_elite.h"
 #include "quests/quest_manager.h"
-#include "server/server_entity_tick_manager.h"
+#include "npc/server_entity_tick_manager.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
