@@ -1,6 +1,7 @@
 #include "client/hud/harpoon_selection_ui.h"
 
 #include "combat/harpoon_attack_system.h"
+#include "engine/object.h"
 
 const std::string& HarpoonSelectionUI::Remembered() const {
   return Get<HarpoonAttackSystem>()->savedHarpoonId;

@@ -7,6 +7,7 @@
 #include "combat/rocket_attack_system.h"
 #include "combat/seers_vision_ability.h"
 #include "combat/speed_boost_ability.h"
+#include "engine/object.h"
 #include "market/item.h"
 #include "market/rocket_type_def.h"
 #include "net/net_identity.h"
