@@ -166,7 +166,7 @@ void FireControl::ShowRings(NetIdentity& ship) const {
 const std::string& FireControl::Ammo() const {
   static const std::string none;
   const auto* box = Get<AmmoSelectionUI>();
-  return box ? box->selectedAmmoId : none;
+  return box ? box->Chosen() : none;
 }
 
 bool FireControl::HasAmmo() const { return Get<PlayerInventory>()->HasAmmo(Ammo()); }

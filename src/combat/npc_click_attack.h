@@ -51,7 +51,6 @@ class NpcClickAttack : public NetComponent, public SavedPart {
   void StopAutoAttackPublic();
   void ClearAllTargets();
   void StartEquipmentChangeCharge(float seconds);
-  void OfferSavedAmmo();  // once the stored state is there: now the player may choose
 
   Command<Ref<NetIdentity>, std::string> CmdAttackNpc{this, &NpcClickAttack::AttackNpc};
   Command<Ref<NetIdentity>, std::string> CmdAttackPlayer{this, &NpcClickAttack::AttackPlayer};

@@ -26,12 +26,6 @@ void NpcClickAttack::OnLocalPlayerStart() {
   ship.GetOrAdd<TargetCursor>();
 }
 
-void NpcClickAttack::OfferSavedAmmo() {
-  if (GetWorld().headless || Get<AmmoSelectionUI>()) return;
-  auto& box = GetObject().Add<AmmoSelectionUI>();
-  if (!savedAmmoId->empty()) box.ApplyLoadedAmmo(savedAmmoId);
-}
-
 static NpcShip* AsNpc(NetIdentity* ship) { return ship ? ship->Get<NpcShip>() : nullptr; }
 static NetIdentity* AsPlayer(NetIdentity* ship) { return AsNpc(ship) ? nullptr : ship; }
 static NetIdentity* Selected(const FireControl* control) {
@@ -55,7 +49,7 @@ bool NpcClickAttack::IsAutoAttacking() const {
 }
 bool NpcClickAttack::IsRepairAmmoSelected() const {
   const auto* box = Get<AmmoSelectionUI>();
-  return box && box->selectedAmmoId == RepairAmmoId;
+  return box && box->Chosen() == RepairAmmoId;
 }
 
 void NpcClickAttack::DeselectOnly() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/hud/ammo_selection_ui.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
@@ -10,7 +11,6 @@
 #include "client/shell/logout_disconnect_panel_ui.h"
 #include "client/shell/ping_display_ui.h"
 #include "client/shell/saved_login_list.h"
-#include "combat/npc_click_attack.h"
 #include "engine/digest.h"
 #include "engine/fields.h"
 #include "engine/text.h"
@@ -78,7 +78,7 @@ void LoginManager::OnStart() {
     OnLoadingProgress(message.progress, message.status.value_or(""));
   });
   client.Handle<PlayerDataReadyMessage>(*this, [this](auto&) {
-    if (NetIdentity* ship = LocalPlayer()) ship->Get<NpcClickAttack>()->OfferSavedAmmo();
+    if (NetIdentity* ship = LocalPlayer()) ship->GetObject().GetOrAdd<AmmoSelectionUI>();
     if (!entering.IsRunning()) entering = Start(EnterWhenLoaded());
   });
   client.Handle<LogoutCountdownMessage>(

@@ -4,26 +4,25 @@
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
 
-static const Registered<SideMenuToggle> registered;
+static const Registered<SideMenuToggle> first;
+static const Registered<SideMenuToggle2> second;
 
-static constexpr char openKey[] = "menuja_open";
-
-void SideMenuToggle::Fields(FieldVisitor& field) {
+void BarToggle::Fields(FieldVisitor& field) {
   field("menuPanel", menuPanel);
   field("toggleButton", toggleButton);
 }
 
-void SideMenuToggle::OnStart() {
-  isOpen = GetWorld().settings.GetInt(openKey) == 1;
+void BarToggle::OnStart() {
+  isOpen = GetWorld().settings.GetInt(settingsKey, isOpen) == 1;
   toggleButton->clicked.Add(*this, [this] { Toggle(); });
   ForceRefreshPanel();
 }
 
-void SideMenuToggle::ForceRefreshPanel() { menuPanel->SetActive(isOpen); }
+void BarToggle::ForceRefreshPanel() { menuPanel->SetActive(isOpen); }
 
-void SideMenuToggle::Toggle() {
+void BarToggle::Toggle() {
   isOpen = !isOpen;
   ForceRefreshPanel();
-  GetWorld().settings.SetInt(openKey, isOpen);
+  GetWorld().settings.SetInt(settingsKey, isOpen);
   GetWorld().settings.Save();
 }
