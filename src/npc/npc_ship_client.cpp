@@ -51,6 +51,7 @@ void NpcShip::Show(Look next) {
   for (auto* part : BodyOf(GetObject()))
     part->SetEnabled(isWhole || (isOnShownMap && look == Look::Sinking));
   Get<Collider>()->SetEnabled(isOnShownMap && look == Look::Afloat);
+  Get<EntityFadeEffect>()->SetEnabled(isWhole);  // it sets the opacity, too
   Get<NpcHealthBar>()->SetVisible(isWhole);
   Get<NpcNameDisplay>()->SetVisible(isWhole);
   if (!isWhole) Get<NpcSelectionRing>()->HideAll();
@@ -82,7 +83,7 @@ void NpcShip::ShowRespawn() {
 }
 
 void NpcShip::OnDeadChanged(const bool&, const bool& now) {
-  if (now && look == Look::Afloat && !GetWorld().headless) Show(Look::Gone);
+  if (now && look == Look::Afloat) Show(Look::Gone);
 }
 
 void NpcShip::OnElmoEndTimeChanged(const double&, const double& now) {
@@ -113,8 +114,11 @@ void NpcShip::ShowDamageOnPlayer(Ref<NetIdentity> player, int damage) {
     FloatingDamageText::Spawn(player->GetObject().Position(), damage, red);
 }
 
+void NpcShip::ShowReward(int gold, int pearls, int exp, bool isKiller) {
+  if (isOnShownMap) RewardNotificationUI::ShowNpcReward(gold, pearls, exp, npcName, isKiller);
+}
+
 void NpcShip::ShowMapDesign() {
-  RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
     lines->ShowLine("Raid Map Design unlocked permanently!");
 }
