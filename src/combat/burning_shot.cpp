@@ -1,6 +1,7 @@
 #include "combat/burning_shot.h"
 
 #include "engine/draw/sprite_renderer.h"
+#include "engine/object.h"
 
 static constexpr int orderOfSmoke = 360, orderOfFire = 372;
 

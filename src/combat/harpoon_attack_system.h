@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/cooldown.h"
 #include "net/net_call.h"
+#include "net/net_identity.h"
 #include "net/synced.h"
 #include "persistence/player_save.h"
 #include "persistence/player_snapshot.h"

@@ -3,6 +3,7 @@
 
 #include "engine/cooldown.h"
 #include "net/net_call.h"
+#include "net/net_identity.h"
 #include "net/synced.h"
 
 class Connection;

@@ -7,6 +7,7 @@
 #include "client/view/mobile_input.h"
 #include "combat/ship_repair_system.h"
 #include "engine/draw/camera.h"
+#include "engine/draw/curve.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/world.h"
 
