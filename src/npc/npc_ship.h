@@ -59,7 +59,7 @@ class NpcShip : public NetComponent, public MapResident {
 
   void Die(Connection& killer);
   void GrantMapDesign(Connection& killer) const;
-  void ShareLoot() const;
+  void ShareLoot(int killerId) const;
   void Respawn();
 
   // What a client shows of the ship. A hit ship stays whole until the balls have arrived.
@@ -73,12 +73,14 @@ class NpcShip : public NetComponent, public MapResident {
   void ShowDamageOnPlayer(Ref<NetIdentity> player, int damage);
   void ShowSinking();
   void ShowRespawn();
+  void ShowReward(int gold, int pearls, int exp, bool isKiller);
   void ShowMapDesign();
 
   ToObservers<Ref<NetIdentity>, int, bool> RpcNpcShootCannonball{this, &NpcShip::ShowShot};
   ToObservers<int, bool> RpcShowDamageOnNpc{this, &NpcShip::ShowDamage};
   ToObservers<> RpcSinkShip{this, &NpcShip::ShowSinking};
   ToObservers<> RpcRespawnAt{this, &NpcShip::ShowRespawn};
+  ToClient<int, int, int, bool> TargetShowReward{this, &NpcShip::ShowReward};
   ToClient<> TargetRaidMapDesignUnlocked{this, &NpcShip::ShowMapDesign};
 
   NpcFight fight{*this};

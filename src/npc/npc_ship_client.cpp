@@ -49,6 +49,7 @@ void NpcShip::Show(Look next) {
   for (auto* part : BodyOf(GetObject()))
     part->SetEnabled(isWhole || (isOnShownMap && look == Look::Sinking));
   Get<Collider>()->SetEnabled(isOnShownMap && look == Look::Afloat);
+  Get<EntityFadeEffect>()->SetEnabled(isWhole);  // it sets the opacity, too
   Get<NpcHealthBar>()->SetVisible(isWhole);
   Get<NpcNameDisplay>()->SetVisible(isWhole);
   if (!isWhole) Get<NpcSelectionRing>()->HideAll();
@@ -80,7 +81,7 @@ void NpcShip::ShowRespawn() {
 }
 
 void NpcShip::OnDeadChanged(const bool&, const bool& now) {
-  if (now && look == Look::Afloat && !GetWorld().headless) Show(Look::Gone);
+  if (now && look == Look::Afloat) Show(Look::Gone);
 }
 
 void NpcShip::OnElmoEndTimeChanged(const double&, const double& now) {
@@ -109,8 +110,11 @@ void NpcShip::ShowDamageOnPlayer(Ref<NetIdentity> player, int damage) {
     FloatingDamageText::Spawn(player->GetObject().Position(), damage, red);
 }
 
+void NpcShip::ShowReward(int gold, int pearls, int exp, bool isKiller) {
+  if (isOnShownMap) RewardNotificationUI::ShowNpcReward(gold, pearls, exp, npcName, isKiller);
+}
+
 void NpcShip::ShowMapDesign() {
-  RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
     lines->ShowLine("Raid Map Design unlocked permanently!");
 }

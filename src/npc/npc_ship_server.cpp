@@ -8,10 +8,11 @@
 #include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
 #include "npc/npc_ship_spawner.h"
+#include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "player/player_elite.h"
 #include "quests/quest_manager.h"
-#include "npc/server_entity_tick_manager.h"
+#include "rankings/player_records.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
@@ -89,6 +90,7 @@ void NpcShip::TakeDamage(int damage, Connection& attacker, bool isCrit, bool sho
   fight.OnHit(playerId, taken);
   Get<NpcRouteMove>()->ServerStopImmediate();
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerDamaged(playerId, taken);
+  IncrementPirateDamageAsync(playerId, taken);
   if (auto* quests = ship->Get<QuestManager>(); quests && taken > 0)
     quests->OnNpcDamaged(npcName, taken);
   if (showText) RpcShowDamageOnNpc(taken, isCrit);
@@ -100,6 +102,9 @@ void NpcShip::Die(Connection& killer) {
   respawnAt = GetWorld().time + respawnTime;
   if (isAdmiralBoss || isTropicalBoss) GetWorld().DestroyAfter(GetObject(), bossRemains);
 
+  const NetIdentity& ship = *killer.Player();
+  const int killerId = ShipIdentity::PlayerIdOf(ship);
+  IncrementNpcKillsAsync(killerId, 1);
   const Vec3 place = GetObject().Position();
   if (auto* event = ServerTropicalSystem::Instance()) {
     if (isTropicalBoss)
@@ -113,9 +118,8 @@ void NpcShip::Die(Connection& killer) {
   }
   NpcShipSpawner::NotifyNpcKilled(mapId, npcName, place, *this);
 
-  const NetIdentity& ship = *killer.Player();
   if (isTropicalBoss || (isAdmiralBoss && mapId == eventMap)) GrantMapDesign(killer);
-  ShareLoot();
+  ShareLoot(killerId);
   if (auto* quests = ship.Get<QuestManager>()) quests->OnNpcKilled(npcName);
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerKilledServer();
   RpcSinkShip();
@@ -133,7 +137,7 @@ void NpcShip::GrantMapDesign(Connection& killer) const {
 }
 
 // Everybody is paid by his part of the damage, and a little in any case.
-void NpcShip::ShareLoot() const {
+void NpcShip::ShareLoot(int killerId) const {
   auto* database = GetWorld().FindFirst<DatabaseManager>();
   int sum = 0;
   for (const auto& [playerId, damage] : fight.Contributions()) sum += damage;
@@ -143,6 +147,9 @@ void NpcShip::ShareLoot() const {
     const int pearls = std::max(RoundHalfEven(share * float(pearlsReward)), 0);
     const int exp = std::max(RoundHalfEven(share * float(expReward)), 1);
     if (database) database->AddPlayerRewardAsync(playerId, gold, pearls, exp);
+    for (Connection* observer : Identity()->Observers())
+      if (observer->Player() && ShipIdentity::PlayerIdOf(*observer->Player()) == playerId)
+        TargetShowReward.To(*observer, gold, pearls, exp, playerId == killerId);
   }
 }
 
