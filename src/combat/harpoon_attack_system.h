@@ -27,7 +27,6 @@ class HarpoonAttackSystem : public NetComponent, public SavedPart {
   void StartHarpoonAttack();
   void StopAutoAttackPublic();
   void DeselectOnly();
-  void OfferSavedHarpoon();  // once the stored state is there: now the player may choose
 
   Command<Ref<NetIdentity>, std::string> CmdAttackAnimal{this, &HarpoonAttackSystem::AttackAnimal};
   Command<std::string> CmdChangeSelectedHarpoon{this, &HarpoonAttackSystem::ChangeSelectedHarpoon};

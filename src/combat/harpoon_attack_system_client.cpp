@@ -6,7 +6,6 @@
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/world.h"
-#include "market/harpoon_type_def.h"
 #include "npc/animal_entity.h"
 #include "npc/npc_selection_ring.h"
 #include "player/player_inventory.h"
@@ -20,17 +19,10 @@ void HarpoonAttackSystem::OnStart() {
   if (!IsLocalPlayer() || GetWorld().headless) SetEnabled(false);
 }
 
-void HarpoonAttackSystem::OfferSavedHarpoon() {
-  if (GetWorld().headless || Get<HarpoonSelectionUI>()) return;
-  auto& box = GetObject().Add<HarpoonSelectionUI>();
-  if (!savedHarpoonId->empty()) box.ApplyLoadedHarpoon(savedHarpoonId);
-}
-
 std::string HarpoonAttackSystem::ReadyHarpoon() const {
-  const auto* box = Get<HarpoonSelectionUI>();
-  const bool isReady = box && HarpoonTypeDef::Find(box->selectedHarpoonId) &&
-                       Get<PlayerInventory>()->HasHarpoon(box->selectedHarpoonId);
-  return isReady ? box->selectedHarpoonId : "";
+  const auto* supply = Get<HarpoonSelectionUI>();
+  const bool isReady = supply && Get<PlayerInventory>()->HasHarpoon(supply->Chosen());
+  return isReady ? supply->Chosen() : "";
 }
 
 void HarpoonAttackSystem::OnUpdate() {

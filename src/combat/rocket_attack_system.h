@@ -18,7 +18,7 @@ class RocketAttackSystem : public NetComponent {
 
   Synced<double> cooldownEndTime{this}, elmoCooldownEndTime{this};  // on the server's clock
 
-  float GetCooldownRemaining(std::string_view rocketId) const;  // seconds
+  float CooldownRemaining(std::string_view rocketId) const;  // seconds
   void ActivateRocketFromHotbar(const std::string& rocketId);   // on the owner's client
 
   Command<Ref<NetIdentity>> CmdFireRocketAtPlayer{this, &RocketAttackSystem::FireRocketAtPlayer};

@@ -24,7 +24,7 @@ Synced<double>& RocketAttackSystem::EndOfCooldown(std::string_view rocketId) {
   return rocketId == ELMO_ID ? elmoCooldownEndTime : cooldownEndTime;
 }
 
-float RocketAttackSystem::GetCooldownRemaining(std::string_view rocketId) const {
+float RocketAttackSystem::CooldownRemaining(std::string_view rocketId) const {
   const double end = rocketId == ELMO_ID ? elmoCooldownEndTime : cooldownEndTime;
   return float(std::max(end - NetworkTime(), 0.0));
 }
@@ -52,7 +52,7 @@ void RocketAttackSystem::ActivateRocketFromHotbar(const std::string& rocketId) {
     return ShowElmoBlocked();
   if (Get<PlayerHealth>()->isDead) return;
   const char* const sender = isElmo ? "[Elmo] " : "[Rocket] ";
-  const float remaining = GetCooldownRemaining(rocketId);
+  const float remaining = CooldownRemaining(rocketId);
   NetIdentity* target = ChooseTarget();
   if (!Get<PlayerInventory>()->HasRocket(rocketId))
     return Log(sender, isElmo ? "Nuk ke Elmo's Fire!" : "Nuk ke raketa!");

@@ -42,7 +42,7 @@ NpcShip* RocketAttackSystem::FindNpc(const Ref<NetIdentity>& target,
 bool RocketAttackSystem::Launch(const char* rocketId, const NetIdentity& target) {
   auto& inventory = *Get<PlayerInventory>();
   if (!inventory.HasRocket(rocketId)) return false;
-  if (const float remaining = GetCooldownRemaining(rocketId); remaining > 0) {
+  if (const float remaining = CooldownRemaining(rocketId); remaining > 0) {
     TargetRocketCooldownRemaining(rocketId, remaining);
     return false;
   }

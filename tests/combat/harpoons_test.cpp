@@ -1,4 +1,4 @@
-#include "client/hud/harpoon_selection_ui.h"
+#include "client/hud/ammo_selection_ui.h"
 #include "combat/fight.h"
 #include "combat/harpoon_attack_system.h"
 #include "combat/npc_click_attack.h"
@@ -61,7 +61,7 @@ TEST_F(HarpoonsTest, HurtAnimalsAlone) {
 TEST_F(HarpoonsTest, ADoubleClickHuntsUntilTheAnimalIsDead) {
   AnimalEntity &animal = Spawn({1, 0}, 300), &other = Spawn({-1, 0});
   WorldScope scope(client);
-  own.OfferSavedHarpoon();
+  own.GetObject().GetOrAdd<AmmoSelectionUI>();
   auto& seen = *sea.Seen(client, animal).Get<AnimalEntity>();
   const auto click = [&] { EXPECT_TRUE(own.TrySelectAnimalFromClick(seen)); };
   click(), click(), click();
@@ -72,7 +72,6 @@ TEST_F(HarpoonsTest, ADoubleClickHuntsUntilTheAnimalIsDead) {
     bag.AddHarpoon("harpoon_steel", 10);
     sea.StepFor(1);
   }
-  own.Get<HarpoonSelectionUI>()->selectedHarpoonId = "harpoon_steel";
   click(), click();
   EXPECT_TRUE(own.IsAutoAttacking());
   EXPECT_EQ(own.AttackingAnimal(), &seen);

@@ -80,8 +80,8 @@ TEST_F(RocketsTest, EachKindHasItsOwnPause) {
   sea.StepFor(3.8);
   {
     WorldScope scope(shooter);
-    EXPECT_NEAR(own.GetCooldownRemaining(rocket), 0.12, 0.05);
-    EXPECT_NEAR(own.GetCooldownRemaining(elmo), 4.15, 0.05);
+    EXPECT_NEAR(own.CooldownRemaining(rocket), 0.12, 0.05);
+    EXPECT_NEAR(own.CooldownRemaining(elmo), 4.15, 0.05);
   }
   EXPECT_FALSE(isAccepted(rocket));
   sea.StepFor(0.15);
