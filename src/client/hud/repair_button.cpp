@@ -17,7 +17,7 @@ void RepairButton::OnStart() {
   if (!bar) return;
   const Element element(bar->Child("riparimi"));
   element.Click(*this, [this] { Get<ShipRepairSystem>()->OnRepairClicked(); });
-  button = element.Get()->Get<Image>();
+  button = element.Get<Image>();
   frame = element("riparimi1").Get();
   clock = element("riparimi2").Get<Image>();
 }
