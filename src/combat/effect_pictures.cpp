@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/draw/texture.h"
+#include "engine/random.h"
 #include "engine/resources.h"
 
 std::vector<Sprite> LoadEffectPictures(const std::string& folder, const Color& core,
@@ -27,4 +28,20 @@ Sprite MakeDisc(int pixels, const Color& core, const Color& rim, float pixelsPer
       picture.emplace_back(distance < 0.5f ? core : distance < 0.9f ? rim : Color{0, 0, 0, 0});
     }
   return Sprite(Texture::Create(pixels, pixels, std::move(picture)), {0.5f, 0.5f}, pixelsPerUnit);
+}
+
+Sprite MakeFireball(const Curve<Color>& colors) {
+  static constexpr int size = 32;
+  std::vector<Pixel> picture;
+  for (int y = 0; y < size; ++y)
+    for (int x = 0; x < size; ++x) {
+      const Vec2 at{float(x), float(y)};
+      const float distance = Distance(at + Vec2{0.5f, 0.5f}, {size / 2, size / 2}) / (size / 2);
+      Color color = distance > 1 ? Color{0, 0, 0, 0} : colors(distance);
+      const float flicker = 0.14f * SmoothNoise(at * 0.45f);
+      color.r += 0.7f * flicker;
+      color.g += 0.45f * flicker;
+      picture.emplace_back(color);
+    }
+  return Sprite(Texture::Create(size, size, std::move(picture)));
 }

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/draw/curve.h"
 #include "engine/draw/sprite.h"
 
 // The pictures of a folder in the order of their numbers, each one world unit large. Without any,
@@ -11,3 +12,6 @@ std::vector<Sprite> LoadEffectPictures(const std::string& folder, const Color& c
 
 // A disc of so many pixels, a hundred to a world unit unless said otherwise.
 Sprite MakeDisc(int pixels, const Color& core, const Color& rim, float pixelsPerUnit = 100);
+
+// A ball of fire with these colours from its middle outwards.
+Sprite MakeFireball(const Curve<Color>& colors);

@@ -18,6 +18,7 @@ void FlyingShot::Launch(const Way& kind, const Start& start, const Sprite& sprit
   ship = start.ship;
   aside = Vec3(start.aside);
   to = start.target.Position() + aside;
+  isTied = start.isTied;
   delay = start.delay;
   picture->SetSprite(sprite);
   picture->SetEnabled(delay <= 0);
@@ -35,7 +36,7 @@ void FlyingShot::Leave(Vec3 place) {
 }
 
 Vec3 FlyingShot::PlaceAt(float time) const {
-  const float t = std::min(time / duration, 1.f);
+  const float t = Progress(time);
   return from + (to - from) * t + Vec3(0, 4 * height * t * (1 - t));
 }
 
@@ -48,6 +49,7 @@ void FlyingShot::OnUpdate() {
     Leave(ship ? ship->Position() : from);
     picture->SetEnabled(true);
   }
+  if (isTied && ship) from = ship->Position();
   age += passed;
   if (age >= duration) {
     const Vec3 place = to;

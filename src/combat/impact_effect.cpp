@@ -2,10 +2,6 @@
 
 #include "client/view/universal_object_pool.h"
 #include "combat/effect_pictures.h"
-#include "engine/draw/sprite_renderer.h"
-
-static constexpr float secondsPerPicture = 0.03f, size = 0.8f;
-static constexpr int orderOverShots = 400;
 
 namespace {
 struct Impacts {
@@ -17,23 +13,7 @@ struct Impacts {
 }  // namespace
 static const PerWorld<Impacts> impacts;
 
-void ImpactEffect::OnCreate() {
-  picture = GetObject().Add<SpriteRenderer>();
-  picture->SetOrder(orderOverShots);
-}
-
 void ImpactEffect::Spawn(Vec3 place, bool isCrit) {
-  auto& made = UniversalObjectPool::Acquire<ImpactEffect>();
-  made.pictures = isCrit ? &impacts->crit : &impacts->normal;
-  made.picture->SetSprite(made.pictures->front());
-  made.age = 0;
-  made.GetObject().SetPosition(place);
-  made.GetObject().SetLocalScale({size, size, 1});
-}
-
-void ImpactEffect::OnUpdate() {
-  age += float(GetWorld().deltaTime);
-  const auto index = size_t(age / secondsPerPicture);
-  if (index >= pictures->size()) return UniversalObjectPool::Release(*this);
-  picture->SetSprite((*pictures)[index]);
+  UniversalObjectPool::Acquire<ImpactEffect>().Play(isCrit ? impacts->crit : impacts->normal, 0.24f,
+                                                    place, 0.8f);
 }
