@@ -3,7 +3,6 @@
 #include "client/hud/reward_notification_ui.h"
 #include "client/view/npc_ship_wake_trail.h"
 #include "combat/cannonball_projectile.h"
-#include "combat/elmo_projectile.h"
 #include "combat/elmo_slow_debuff.h"
 #include "combat/entity_fade_effect.h"
 #include "engine/colliders.h"
@@ -18,7 +17,6 @@
 
 static constexpr double timeOfFlight = 0.6;  // of the last balls
 static constexpr float sinkingTime = 1.5f;
-static constexpr double leastElmoTime = 0.5;
 static constexpr int ballsOfVolley = 3;
 static constexpr Color red{1, 0, 0, 1};
 
@@ -87,9 +85,7 @@ void NpcShip::OnDeadChanged(const bool&, const bool& now) {
 }
 
 void NpcShip::OnElmoEndTimeChanged(const double&, const double& now) {
-  const double left = now - NetworkTime();
-  if (left > leastElmoTime && !ElmoProjectile::HasActiveProjectileFor(GetObject()))
-    GetObject().GetOrAdd<ElmoSlowDebuff>().StartClientEffect(float(left));
+  ElmoSlowDebuff::OnEndTimeChanged(GetObject(), now);
 }
 
 void NpcShip::ShowShot(Ref<NetIdentity> target, int damage, bool hasArmor) {
