@@ -6,13 +6,15 @@
 #include "net/net_component.h"
 
 class Camera;
+class GlitterEntity;
 class Grid;
 class QuestIslandIcon;
 class ShipRouteMove;
 
-// Sends the own ship where the player clicks or taps. Clicks that mean something else (a window, a
-// ship, a creature, an island) are left to others; what remains goes to the server, which plans the
-// way. A click that comes too soon after the last one waits, and a newer one takes its place.
+// Sends the own ship where the player clicks or taps, or onto the flotsam there. Clicks that mean
+// something else (a window, a ship, a creature, an island) are left to others; what remains goes to
+// the server, which plans the way. A click that comes too soon after the last one waits, and a
+// newer one takes its place.
 class LocalShipClickInput : public NetComponent {
  public:
   // The next click goes out at once, whatever was sent before.
@@ -41,7 +43,7 @@ class LocalShipClickInput : public NetComponent {
   void Send(Vec2 target);
 
   bool IsIsland(Vec2 place) const;
-  bool IsGlitter(Vec2 place) const;
+  GlitterEntity* FindGlitter(Vec2 place) const;
   bool IsNpc(Vec2 place) const;
   ShipRouteMove* FindOtherPlayer(Vec2 place) const;
   QuestIslandIcon* FindQuestIslandIcon(Vec2 place) const;
