@@ -44,57 +44,47 @@ void BanSystem::IsBannedAsync(const std::string& username,
                               std::function<void(BanCheckResult)> callback) {
   BanSystem* bans = WithDatabase();
   if (!bans) return callback({.isUnknown = true});
-  bans->database->InBackground(
-      [username, connection = bans->database->ConnectionString()]() -> BanCheckResult {
-        try {
-          const auto ban = DatabaseConnection(connection)
-                               .SelectRow(
-                                   "SELECT reason, expires_at FROM bans WHERE username=@u AND "
-                                   "(expires_at IS NULL OR expires_at > NOW()) "
-                                   "ORDER BY banned_at DESC, id DESC LIMIT 1",
-                                   {{"u", username}});
-          if (!ban) return {};
-          BanCheckResult result{false, true, ban->Get<std::string>("reason"), {}};
-          if (!ban->IsNull("expires_at"))
-            result.expiresAt = ban->Get<std::chrono::local_seconds>("expires_at");
-          return result;
-        } catch (const std::exception& error) {
-          LogError("BanSystem.IsBannedAsync BG: ", error.what());
-          return {.isUnknown = true};
-        }
+  bans->database->Ask(
+      "BanSystem.IsBannedAsync BG: ",
+      [username](DatabaseConnection& db) -> BanCheckResult {
+        const auto ban = db.SelectRow(
+            "SELECT reason, expires_at FROM bans WHERE username=@u AND "
+            "(expires_at IS NULL OR expires_at > NOW()) ORDER BY banned_at DESC, id DESC LIMIT 1",
+            {{"u", username}});
+        if (!ban) return {};
+        BanCheckResult result{false, true, ban->Get<std::string>("reason"), {}};
+        if (!ban->IsNull("expires_at"))
+          result.expiresAt = ban->Get<std::chrono::local_seconds>("expires_at");
+        return result;
       },
-      std::move(callback));
+      [callback = std::move(callback)](std::optional<BanCheckResult> result) {
+        callback(result.value_or(BanCheckResult{.isUnknown = true}));
+      });
 }
 
 void BanSystem::BanPlayer(const std::string& username, const std::string& reason, int durationDays,
                           const std::string& bannedBy, std::function<void(bool)> callback) {
   BanSystem* bans = WithDatabase();
   if (!bans) return callback(false);
-  bans->database->InBackground(
-      [=, connection = bans->database->ConnectionString()] {
-        try {
-          // Without a number of days the end is NULL: the ban is for good.
-          DatabaseConnection(connection)
-              .Execute(
-                  "INSERT INTO bans (username, reason, banned_at, expires_at, banned_by) "
-                  "VALUES (@u, @r, NOW(), NOW() + INTERVAL @days DAY, @b)",
-                  {{"u", username},
-                   {"r", reason},
-                   {"days", durationDays > 0 ? std::optional(durationDays) : std::nullopt},
-                   {"b", bannedBy}});
-          return true;
-        } catch (const std::exception& error) {
-          LogError("BanSystem.BanPlayer: ", error.what());
-          return false;
-        }
+  bans->database->Ask(
+      "BanSystem.BanPlayer: ",
+      [=](DatabaseConnection& db) {
+        // Without a number of days the end is NULL: the ban is for good.
+        db.Execute(
+            "INSERT INTO bans (username, reason, banned_at, expires_at, banned_by) "
+            "VALUES (@u, @r, NOW(), NOW() + INTERVAL @days DAY, @b)",
+            {{"u", username},
+             {"r", reason},
+             {"days", durationDays > 0 ? std::optional(durationDays) : std::nullopt},
+             {"b", bannedBy}});
       },
-      [=](bool stored) {
-        if (stored) {
+      [=](bool isStored) {
+        if (isStored) {
           const std::string duration = DurationText(durationDays);
           SuspiciousActivityLogger::LogBan(username, -1, reason, duration, bannedBy);
           Log("BanSystem: Banned ", username, " for ", duration, ". Reason: ", reason);
         }
-        callback(stored);
+        callback(isStored);
       },
       bans->changes);
 }
@@ -103,15 +93,10 @@ void BanSystem::UnbanPlayer(const std::string& username, const std::string& unba
                             std::function<void(bool)> callback) {
   BanSystem* bans = WithDatabase();
   if (!bans) return callback(false);
-  bans->database->InBackground(
-      [username, connection = bans->database->ConnectionString()]() -> std::optional<int64_t> {
-        try {
-          return DatabaseConnection(connection)
-              .Execute("DELETE FROM bans WHERE username=@u", {{"u", username}});
-        } catch (const std::exception& error) {
-          LogError("BanSystem.UnbanPlayer: ", error.what());
-          return {};
-        }
+  bans->database->Ask(
+      "BanSystem.UnbanPlayer: ",
+      [username](DatabaseConnection& db) {
+        return db.Execute("DELETE FROM bans WHERE username=@u", {{"u", username}});
       },
       [=](std::optional<int64_t> removed) {
         if (removed > 0) {

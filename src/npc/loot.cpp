@@ -5,7 +5,7 @@
 #include "engine/numbers.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
-#include "server/player_connection_index.h"
+#include "world/player_connection_index.h"
 
 void DamageShares::Add(int playerId, int damage) {
   if (playerId <= 0) return;

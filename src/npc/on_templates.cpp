@@ -1,14 +1,10 @@
 // These stand on the ships' templates already. Whoever builds one registers it in its own file.
-#include "client/view/ship_visual_anim8_dir_from_npc.h"
 #include "combat/entity_fade_effect.h"
 #include "guilds/guild_island_tower.h"
 #include "npc/npc_health_bar.h"
 #include "npc/npc_name_display.h"
-#include "npc/npc_selection_ring.h"
 
 static const Registered<EntityFadeEffect> fade;
 static const Registered<GuildIslandTower> tower;
 static const Registered<NpcHealthBar> bar;
 static const Registered<NpcNameDisplay> name;
-static const Registered<NpcSelectionRing> ring;
-static const Registered<ShipVisualAnim8Dir_FromNpc> picture;

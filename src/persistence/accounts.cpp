@@ -44,12 +44,13 @@ bool ColumnExists(DatabaseConnection& db, const char* column) {
 class RegistrationLock {
  public:
   explicit RegistrationLock(DatabaseConnection& db) : db(db) {
-    if (db.SelectValue<int>("SELECT GET_LOCK(CONCAT(DATABASE(), '.registration'), 10)") != 1)
+    if (db.SelectValue<int>("SELECT GET_LOCK(LEFT(CONCAT('registration ', DATABASE()), 64), 10)") !=
+        1)
       throw std::runtime_error("other registrations take too long");
   }
   ~RegistrationLock() {
     try {
-      db.Execute("SELECT RELEASE_LOCK(CONCAT(DATABASE(), '.registration'))");
+      db.Execute("SELECT RELEASE_LOCK(LEFT(CONCAT('registration ', DATABASE()), 64))");
     } catch (const DatabaseError&) {  // it has ended with the line to the database
     }
   }

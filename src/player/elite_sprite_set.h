@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <string>
+#include <string_view>
 
 #include "engine/draw/sprite.h"
 
@@ -33,6 +34,8 @@ struct EliteSpriteSet {
 
   // From a resource, such as "EliteSpriteSets/new_player". Without one all pictures are missing.
   static EliteSpriteSet Load(const std::string& path);
+  // Those of a resource whose names begin so.
+  static Frames LoadFrames(const std::string& path, std::string_view prefix);
 };
 
 // Templates name a set by its path.

@@ -13,6 +13,7 @@
 #include "net/net_server.h"
 #include "net/network_manager.h"
 #include "net/record.h"
+#include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
 #include "server/server_login_system.h"
@@ -99,6 +100,7 @@ void ServerManager::OnUpdate() {
   };
   takeTurn("ServerManager.LoginQueue", [&] { StartQueuedLogins(); });
   takeTurn("ServerManager.QueueProgress", [&] { TellQueuePositions(); });
+  ServerEntityTickManager::SetLoginBurst(logins.WaitingCount() || LoginsUnderWay());
 }
 
 void ServerManager::StartQueuedLogins() {

@@ -14,8 +14,6 @@ class ServerManager final : public Component {
  public:
   bool IsReady() const { return isReady; }  // logins are refused until then
   size_t LoginsUnderWay() const { return logins.CountUnderWay(); }
-  // Who can wait leaves the frames to players who log in.
-  bool IsLoginBurstActive() const { return logins.WaitingCount() || LoginsUnderWay(); }
 
   void RenameLoggedUser(const std::string& oldUsername, const std::string& newUsername);
 

@@ -7,7 +7,7 @@
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "npc/npc_ship.h"
-#include "server/server_entity_tick_manager.h"
+#include "npc/server_entity_tick_manager.h"
 #include "visibility/match_distance_interest_management.h"
 #include "world/cell_search.h"
 #include "world/edge_spawn_safety.h"

@@ -7,6 +7,7 @@
 #include "visibility/route_teller.h"
 #include "world/sailing_route.h"
 #include "world/sea_area.h"
+#include "world/visible_course.h"
 
 class NpcShip;
 
@@ -21,7 +22,7 @@ struct NpcCourse {
 
 // How a computer ship sails. The server plans a way and sails it. Clients hear of each new course
 // and sail the same one by themselves, so that a ship under way costs next to nothing to watch.
-class NpcRouteMove : public NetComponent, public RouteTeller {
+class NpcRouteMove : public NetComponent, public RouteTeller, public VisibleCourse {
  public:
   Synced<float> fieldsPerSecond{this, 5.5f};  // cells a second
   Synced<float> speedMultiplier{this, 1};
@@ -43,9 +44,8 @@ class NpcRouteMove : public NetComponent, public RouteTeller {
   bool IsUnderWay() const override { return route.IsUnderWay(); }
   void RepeatRoute(Connection* receiver) override;
 
-  // What sprites, wakes and muzzles go by, on both sides.
-  bool IsMovingForVisual() const { return route.IsUnderWay(); }
-  Vec2 MoveDirForVisual() const { return heading; }
+  bool IsMovingForVisual() const override { return route.IsUnderWay(); }
+  Vec2 MoveDirForVisual() const override { return heading; }
 
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;

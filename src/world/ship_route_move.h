@@ -12,6 +12,7 @@
 #include "world/ship_identity.h"
 #include "world/ship_replay.h"
 #include "world/ship_voyage.h"
+#include "world/visible_course.h"
 
 // How a player's ship sails. Its owner asks for a place, the server plans the way there and sails
 // it, and every client, the owner's too, replays that voyage cell by cell. This component is what
@@ -22,7 +23,7 @@
 //            OwnerWatch  keeps the owner's picture of the ship close to the truth
 //   client   ShipReplay  shows the voyage
 //            HelmLink    the owner's line to the helm
-class ShipRouteMove final : public ShipIdentity, public RouteTeller {
+class ShipRouteMove final : public ShipIdentity, public RouteTeller, public VisibleCourse {
  public:
   Synced<float> fieldsPerSecond{this, 4.4595f};  // cells a second
   Synced<float> speedMultiplier{this, 1};
@@ -81,9 +82,8 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller {
   void RequestResyncFromServer();  // if it is the own ship
   void SetTeleportGrace(float seconds) { replay.SetGrace(seconds); }
 
-  // What sprites, wakes, muzzles and the camera go by, on both sides.
-  bool IsMovingForVisual() const;
-  Vec2 MoveDirForVisual() const;
+  bool IsMovingForVisual() const override;
+  Vec2 MoveDirForVisual() const override;
 
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;

@@ -75,9 +75,8 @@ TEST_F(NpcShipServer, TheBossLeavesADesignToWhoSinksIt) {
   ExpectGain("ben", before[1], {1, 2000, 20000});
   const auto owners = [&] {
     return DatabaseConnection(connectionString)
-        .Select(
-            "SELECT username FROM player_elites JOIN accounts ON accounts.id=player_id "
-            "WHERE elite_level=66");
+        .Select("SELECT username FROM player_elites JOIN accounts ON accounts.id=player_id "
+                "WHERE elite_level=66");
   };
   WaitUntil([&] { return owners().size() == 1; });
   EXPECT_EQ(owners()[0].Get<std::string>("username"), "ben");

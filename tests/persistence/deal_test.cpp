@@ -179,6 +179,26 @@ TEST_F(DealTest, ACommitWithoutAnAnswerCountsOnce) {
   EXPECT_EQ(StoredGold(1), anne.gold);
 }
 
+TEST_F(DealTest, AWaitingOneHoldsUpNobodyElse) {
+  auto& anne = server->LogIn(1);
+  auto& bob = server->LogIn(2);
+  Answer donations[3];
+  {
+    DatabaseConnection other(connectionString);
+    DatabaseTransaction slow(other);
+    other.Execute("UPDATE treasury SET gold = 7");
+    for (auto& donation : donations) donation = Donate(1, 100);
+    for (int i = 0; i < 20; ++i)
+      ExpectAnswer(Settle({{2, {.gold = 1}}}, [](Deal&) {}), "Done!");
+    server->LogIn(3);
+    for (auto& donation : donations) EXPECT_EQ(*donation, "");
+  }
+  for (auto& donation : donations) ExpectAnswer(donation, "Done!");
+  EXPECT_EQ(anne.gold, start - 300);
+  EXPECT_EQ(bob.gold, start - 20);
+  EXPECT_EQ(Treasury(), 300);
+}
+
 // All pay each other at once, come and go, and earn something on the way.
 TEST_F(DealTest, ManyDealsAddUpToThePiece) {
   constexpr int players = 8;

@@ -85,7 +85,7 @@ TEST(MessageFlood, ClosesWhoSendsFarMoreThanAnyGame) {
     for (int second = 0; second < c.seconds; ++second) world.Step(1), send(1);
     EXPECT_EQ(server.ConnectionCount() == 1, c.staysOpen);
     EXPECT_EQ(log.Count("Closed the connection from 203.0.113.5"), !c.staysOpen);
-    EXPECT_LE(log.Lines().size(), 3);
+    EXPECT_LE(log.Lines().size(), c.seconds + 2) << "one line a second";
   }
 }
 

@@ -158,7 +158,7 @@ void RewardNotificationUI::AddLine(const std::string& text, const Color& color) 
   label.SetStyle({.size = fontSize, .wrap = false, .tags = false, .align = TextAlign::Center});
   label.SetText(LocalizationManager::T(text));
   label.color = color;
-  object.Add<Outline>();
+  object.Add<Outline>().color.a = 0.8f;
   lines.push_back({place, object.Add<CanvasGroup>()});
 }
 

@@ -15,7 +15,9 @@ void ScreenText::Show(std::string_view text, Color color) {
     place.SetAnchors(anchor);
     place.SetAnchoredPosition(position);
     place.SetSizeDelta(box);
-    object.Add<Outline>();
+    auto& edge = object.Add<Outline>();
+    edge.color.a = 0.8f;
+    if (isTitle) edge.distance = {2, 2};
     label = object.Add<Text>();
     label->SetStyle({.size = size,
                      .bold = !isTitle,

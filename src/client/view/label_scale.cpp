@@ -1,5 +1,7 @@
 #include "client/view/label_scale.h"
 
+#include <cmath>
+
 #include "engine/draw/camera.h"
 #include "engine/input.h"
 #include "engine/object.h"

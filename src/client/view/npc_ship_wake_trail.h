@@ -1,5 +1,5 @@
 #pragma once
-#include "engine/component.h"
+#include "client/view/ship_wake.h"
 
 // The foam behind a computer ship under way.
-class NpcShipWakeTrail : public Component {};
+class NpcShipWakeTrail : public ShipWake {};

@@ -107,34 +107,35 @@ float ShipVisualAnim8Dir_FromDelta::SecondsPerPicture() const {
   return std::min(std::max(step, minFrameStep), maxFrameStep);
 }
 
-void ShipVisualAnim8Dir_FromDelta::Show() {
-  if (!picture) return;
+const Sprite& ShipVisualAnim8Dir_FromDelta::PictureOf(Dir heading, bool isSecond,
+                                                      const EliteSpriteSet::Frames& now,
+                                                      const EliteSpriteSet::Frames& usual) {
   using Set = EliteSpriteSet;
-  const Set::Frames& raised = sprites.raised;
-  const Set::Frames& now = AreSailsLowered() ? sprites.lowered : raised;
-  const auto showFirst = [this](std::initializer_list<const Sprite*> choices) {
+  const auto first = [](std::initializer_list<const Sprite*> choices) {
     for (const Sprite* choice : choices)
-      if (*choice) {
-        picture->SetSprite(*choice);
-        return true;
-      }
-    return false;
+      if (*choice) return choice;
+    return *(choices.end() - 1);
   };
 
-  bool isShown;
+  const Sprite* found;
   if (heading < Dir::UpLeft) {
-    const int first = 2 * int(heading), second = first + 1;
-    const int turn = isSecondPicture ? second : first;
-    isShown = showFirst({&now[turn], &raised[turn], &now[first], &raised[first], &raised[second]});
+    const int one = 2 * int(heading), other = one + 1;
+    const int turn = isSecond ? other : one;
+    found = first({&now[turn], &usual[turn], &now[one], &usual[one], &usual[other]});
   } else {
     const bool isUp = heading == Dir::UpLeft || heading == Dir::UpRight;
     const bool isLeft = heading == Dir::UpLeft || heading == Dir::DownLeft;
     const int diagonal = Set::UpLeft + int(heading) - int(Dir::UpLeft);
-    isShown =
-        showFirst({&now[diagonal], &raised[diagonal], &raised[isLeft ? Set::Left1 : Set::Right1],
-                   &raised[isUp ? Set::Up1 : Set::Down1]});
+    found = first({&now[diagonal], &usual[diagonal], &usual[isLeft ? Set::Left1 : Set::Right1],
+                   &usual[isUp ? Set::Up1 : Set::Down1]});
   }
-  if (!isShown)
-    showFirst({&now[Set::Down1], &now[Set::Right1], &now[Set::Left1], &now[Set::Up1],
-               &raised[Set::Down1], &raised[Set::Right1], &raised[Set::Left1], &raised[Set::Up1]});
+  return *first({found, &now[Set::Down1], &now[Set::Right1], &now[Set::Left1], &now[Set::Up1],
+                 &usual[Set::Down1], &usual[Set::Right1], &usual[Set::Left1], &usual[Set::Up1]});
+}
+
+void ShipVisualAnim8Dir_FromDelta::Show() {
+  if (!picture) return;
+  const auto& now = AreSailsLowered() ? sprites.lowered : sprites.raised;
+  if (const Sprite& shown = PictureOf(heading, isSecondPicture, now, sprites.raised))
+    picture->SetSprite(shown);
 }

@@ -13,6 +13,10 @@ class ShipVisualAnim8Dir_FromDelta : public Component {
  public:
   enum class Dir { Up, Down, Left, Right, UpLeft, UpRight, DownLeft, DownRight };
   static Dir DirFromVector(float x, float y);
+  // The picture of a ship with this heading. Where the ones for its present state lack it, a usual
+  // one or one from another side stands in.
+  static const Sprite& PictureOf(Dir heading, bool isSecond, const EliteSpriteSet::Frames& now,
+                                 const EliteSpriteSet::Frames& usual);
 
   void ResetTrackedPosition();  // the ship did not sail to where it is now
   bool AreSailsLowered() const;

@@ -39,6 +39,7 @@ void Painter::Begin() {
   indices.clear();
   clips.assign(1, {0, 0, size.x, size.y});
   isLight = false;
+  SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BLENDMODE_BLEND);  // of plain colours
   ApplyClip();
 }
 
@@ -49,15 +50,19 @@ void Painter::End() {
 
 void Painter::Flush() {
   if (indices.empty()) return;
-  const SDL_BlendMode mode = isLight ? SDL_BLENDMODE_ADD : SDL_BLENDMODE_BLEND;
-  if (current)
-    SDL_SetTextureBlendMode(current, mode);
-  else
-    SDL_SetRenderDrawBlendMode(screen.Renderer(), mode);
+  if (isLight) Blend(SDL_BLENDMODE_ADD);
   SDL_RenderGeometry(screen.Renderer(), current, reinterpret_cast<SDL_Vertex*>(corners.data()),
                      int(corners.size()), indices.data(), int(indices.size()));
+  if (isLight) Blend(SDL_BLENDMODE_BLEND);
   corners.clear();
   indices.clear();
+}
+
+void Painter::Blend(int mode) {
+  if (current)
+    SDL_SetTextureBlendMode(current, SDL_BlendMode(mode));
+  else
+    SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BlendMode(mode));
 }
 
 void Painter::SetLight(bool on) {

@@ -60,6 +60,7 @@ class Painter {
   void AddCorner(Vec2 at, Pixel color, Vec2 uv);
   void AddQuad(const Rect& part, const Vec2 (&corners)[4], Pixel color);
   void ApplyClip();
+  void Blend(int mode);  // the library's number
 
   Screen& screen;
   float height = 0;

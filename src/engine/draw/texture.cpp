@@ -177,6 +177,7 @@ void Texture::Upload(const Screen& screen) {
     if (level == levels.size()) {
       levels.push_back(SDL_CreateTexture(screen.Renderer(), SDL_PIXELFORMAT_RGBA32,
                                          SDL_TEXTUREACCESS_STATIC, from.width, from.height));
+      SDL_SetTextureBlendMode(levels.back(), SDL_BLENDMODE_BLEND);
       SDL_SetTextureScaleMode(
           levels.back(), filter == Filter::Smooth ? SDL_ScaleModeLinear : SDL_ScaleModeNearest);
     }

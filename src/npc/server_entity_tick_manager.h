@@ -27,6 +27,8 @@ class ServerEntityTickManager final : public Component {
   static void UnregisterGlitter(GlitterEntity& glitter);
   // When a computer ship begins a route, and when it stops.
   static void SetNpcMoverActive(NpcRouteMove& mover, bool active);
+  // While players log in, fewer have their turn.
+  static void SetLoginBurst(bool isOn);
 
   void OnUpdate() override;
 
@@ -53,5 +55,5 @@ class ServerEntityTickManager final : public Component {
 
   std::array<Kind, 4> kinds;
   std::vector<Ref<NpcRouteMove>> movers;
-  bool isAsleep = true;
+  bool isAsleep = true, isLoginBurst = false;
 };

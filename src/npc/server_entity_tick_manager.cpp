@@ -1,4 +1,4 @@
-#include "server/server_entity_tick_manager.h"
+#include "npc/server_entity_tick_manager.h"
 
 #include <algorithm>
 
@@ -11,10 +11,9 @@
 #include "npc/glitter_entity.h"
 #include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
-#include "server/server_login_system.h"
-#include "server/server_manager.h"
 #include "world/map_player_tracker.h"
 #include "world/npc_route_move.h"
+#include "world/ship_route_move.h"
 
 static const Registered<ServerEntityTickManager> registered;
 
@@ -96,8 +95,11 @@ void ServerEntityTickManager::SetNpcMoverActive(NpcRouteMove& mover, bool active
   if (!active && found != movers.end()) *found = nullptr;
 }
 
+void ServerEntityTickManager::SetLoginBurst(bool isOn) { Get().isLoginBurst = isOn; }
+
 bool ServerEntityTickManager::IsAnybodyAtSea() {
-  return MapPlayerTracker::HasAnyPlayers() || ServerLoginSystem::HasAnyOfflineShips();
+  // Ships whose players are away stay at sea for a while.
+  return MapPlayerTracker::HasAnyPlayers() || World::Current().FindFirst<ShipRouteMove>();
 }
 
 void ServerEntityTickManager::OnUpdate() {
@@ -106,13 +108,11 @@ void ServerEntityTickManager::OnUpdate() {
   const bool wasAsleep = std::exchange(isAsleep, !IsAnybodyAtSea());
   if (isAsleep) return;
   MoveShips();
-  const ServerManager* server = GetWorld().FindFirst<ServerManager>();
-  const bool isBusy = server && server->IsLoginBurstActive();
   for (size_t i = 0; i < kinds.size(); ++i) {
     Kind& kind = kinds[i];
     if (wasAsleep) kind.nextBatch = now + 0.01 + 0.02 * double(i);  // each in a frame of its own
     if (now < kind.nextBatch) continue;
-    const Habit::Pace& pace = isBusy ? habits[i].duringLogins : habits[i].usual;
+    const Habit::Pace& pace = isLoginBurst ? habits[i].duringLogins : habits[i].usual;
     kind.nextBatch = now + pace.interval;
     TickBatch(kind, habits[i], pace.batch);
   }

@@ -2,7 +2,7 @@
 
 #include "npc/npc_ship.h"
 #include "server/lone_server.h"
-#include "server/server_entity_tick_manager.h"
+#include "npc/server_entity_tick_manager.h"
 
 struct ThinkingShip : NpcShip {
   void ServerTickNpc(float seconds) override { ticks.push_back(seconds); }
