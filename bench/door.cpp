@@ -222,6 +222,7 @@ int RunServer(const char* reportFile, int players) {
   WorldScope scope(world);
   world.random = Random(uint64_t(report.lastDeal + 1));
   world.LoadScenes({"world", "server"});
+  world.Destroy(world.FindAny("Spawners"));  // nobody earns anything but what is counted here
   static std::atomic<bool> isAskedToEnd = false;
   std::signal(SIGTERM, [](int) { isAskedToEnd = true; });
   FramePacer pacer;
