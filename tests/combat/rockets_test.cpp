@@ -174,8 +174,7 @@ TEST_F(RocketsTest, EverybodyOnTheMapSeesThem) {
   NpcShip& target = sea.SpawnNpc({4, 0});
   Load(sea, shooter);
   Fire(sea, shooter, {rocket, target});
-  for (World* client : {&shooter, &watcher})
-    EXPECT_EQ(CountShown<RocketProjectile>(*client), 1);
+  for (World* client : {&shooter, &watcher}) EXPECT_EQ(CountShown<RocketProjectile>(*client), 1);
   sea.StepFor(0.9);
   EXPECT_EQ(CountShown<RocketProjectile>(watcher), 1);
   sea.StepFor(0.2);

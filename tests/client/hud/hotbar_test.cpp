@@ -1,4 +1,5 @@
 #include "client/harbour.h"
+#include "client/hud/ammo_hotbar.h"
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/harpoon_selection_ui.h"
 #include "client/hud/hotbar_slot.h"
@@ -173,4 +174,32 @@ TEST_F(HotbarTest, EquipmentIsSwitchedOnWhileThereIsSome) {
   EXPECT_EQ(press("Agwe's Armor Plates"), "OFF");
   Drag(Row("Agwe's Armor Plates"), MiddleOf(Element(Slot(4))));
   EXPECT_EQ(Bar(), "") << "there is none to drag";
+}
+
+TEST_F(HotbarTest, TheNextShipFindsItAsTheLastOneLeftIt) {
+  const auto give = [](PlayerInventory& bag) {
+    bag.AddAmmo("ammo_hollow", 500);
+    bag.AddAmmo("speed_stone", 10);
+  };
+  Give(give);
+  Click("kutibosh1");
+  Drag(Row("Speed Stone"), MiddleOf(Element(Slot(3))));
+  Input::Get().Press(Key::Mouse0);  // he still drags when the connection ends
+  Input::Get().MoveMouse(sea);
+  Step();
+  EXPECT_TRUE(player.FindActive("DraggedItem"));
+  StopServer();
+  StepFor(1);
+  EXPECT_FALSE(player.FindActive("DraggedItem"));
+  EXPECT_FALSE(IsShown("ItemPopup"));
+  EXPECT_EQ(Bar(), "");
+  Input::Get().Release(Key::Mouse0);
+
+  StartServer();
+  player.FindFirst<NetworkManager>()->port = port;
+  Click("Btn_Close");
+  EnterWorld();
+  Give(give);
+  EXPECT_EQ(Bar(), "[ammo_hollow]  speed_stone");
+  EXPECT_EQ(player.FindAll<AmmoHotbar>().size(), 1u);
 }
