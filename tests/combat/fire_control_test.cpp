@@ -94,14 +94,19 @@ TEST_F(FireControlTest, TheFirstClickSelectsAndADoubleClickFires) {
 TEST_F(FireControlTest, FiresByItselfAtWhoComesIntoRangeSoon) {
   NpcShip& ship = sea.SpawnNpc({0, 5});
   Click({0, 5});
-  for (const double wait : {1.2, 2.2}) {
-    sea.Place(client, {0, 0});
+  const auto place = [&](Vec2 there) {
+    sea.Place(client, there);
+    WorldScope scope(client);
+    sea.OwnShip(client).ForceTeleportSnap(Vec3(sea.Middle() + there), 0);
+  };
+  for (const double wait : {1.8, 2.1}) {
+    place({0, 0});
     sea.StepFor(0.3);
     Press(' ');
     EXPECT_FALSE(own.IsFiring());
-    sea.StepFor(wait - 0.1);
-    sea.Place(client, {0, 0.4f});
-    sea.StepFor(0.3);
+    sea.StepFor(wait);
+    place({0, 0.4f});
+    sea.StepFor(0.1);
     EXPECT_EQ(own.IsFiring(), wait < 2) << wait;
     Press('x');
   }
