@@ -3,13 +3,11 @@
 #include "client/hud/reward_notification_ui.h"
 #include "client/view/npc_ship_wake_trail.h"
 #include "combat/cannonball_projectile.h"
-#include "combat/elmo_projectile.h"
 #include "combat/elmo_slow_debuff.h"
 #include "engine/world.h"
 #include "npc/npc_ship.h"
 #include "world/npc_route_move.h"
 
-static constexpr double leastElmoTime = 0.5;
 static constexpr int ballsOfVolley = 3;
 static constexpr Color red{1, 0, 0, 1};
 
@@ -23,15 +21,8 @@ void NpcShip::ShowSinking() {
   look.Sink();
 }
 
-void NpcShip::ShowReward(int gold, int pearls, int exp, bool isKiller) {
-  if (look.IsOnShownMap())
-    RewardNotificationUI::ShowNpcReward(gold, pearls, exp, npcName, isKiller);
-}
-
 void NpcShip::OnElmoEndTimeChanged(const double&, const double& now) {
-  const double left = now - NetworkTime();
-  if (left > leastElmoTime && !ElmoProjectile::HasActiveProjectileFor(GetObject()))
-    GetObject().GetOrAdd<ElmoSlowDebuff>().StartClientEffect(float(left));
+  ElmoSlowDebuff::OnEndTimeChanged(GetObject(), now);
 }
 
 void NpcShip::ShowShot(Ref<NetIdentity> target, int damage, bool hasArmor) {
@@ -56,8 +47,12 @@ void NpcShip::ShowDamageOnPlayer(Ref<NetIdentity> player, int damage) {
     FloatingDamageText::Spawn(player->GetObject().Position(), damage, red);
 }
 
+void NpcShip::ShowReward(int gold, int pearls, int exp, bool isKiller) {
+  if (look.IsOnShownMap())
+    RewardNotificationUI::ShowNpcReward(gold, pearls, exp, npcName, isKiller);
+}
+
 void NpcShip::ShowMapDesign() {
-  RewardNotificationUI::EnsureExists();
   if (auto* lines = RewardNotificationUI::Instance())
     lines->ShowLine("Raid Map Design unlocked permanently!");
 }

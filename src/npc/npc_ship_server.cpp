@@ -87,9 +87,9 @@ void NpcShip::TakeDamage(int damage, Connection& attacker, bool isCrit, bool sho
   const int taken = std::clamp(damage, 0, +hp), playerId = ShipIdentity::PlayerIdOf(*ship);
   hp -= taken;
   fight.OnHit(playerId, taken);
-  IncrementPirateDamageAsync(playerId, taken);
   Get<NpcRouteMove>()->ServerStopImmediate();
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerDamaged(playerId, taken);
+  IncrementPirateDamageAsync(playerId, taken);
   if (auto* quests = ship->Get<QuestManager>(); quests && taken > 0)
     quests->OnNpcDamaged(npcName, taken);
   if (showText) RpcShowDamageOnNpc(taken, isCrit);
@@ -101,6 +101,8 @@ void NpcShip::Die(Connection& killer) {
   respawnAt = GetWorld().time + respawnTime;
   if (isAdmiralBoss || isTropicalBoss) GetWorld().DestroyAfter(GetObject(), bossRemains);
 
+  const NetIdentity& ship = *killer.Player();
+  IncrementNpcKillsAsync(ShipIdentity::PlayerIdOf(ship), 1);
   const Vec3 place = GetObject().Position();
   if (auto* event = ServerTropicalSystem::Instance()) {
     if (isTropicalBoss)
@@ -114,8 +116,6 @@ void NpcShip::Die(Connection& killer) {
   }
   NpcShipSpawner::NotifyNpcKilled(mapId, npcName, place, *this);
 
-  const NetIdentity& ship = *killer.Player();
-  IncrementNpcKillsAsync(ShipIdentity::PlayerIdOf(ship), 1);
   if (isTropicalBoss || (isAdmiralBoss && mapId == eventMap)) GrantMapDesign(killer);
   ShareLoot(killer);
   if (auto* quests = ship.Get<QuestManager>()) quests->OnNpcKilled(npcName);

@@ -53,17 +53,18 @@ bool Mixer::Open() {
 const Mixer::Recording& Mixer::Ask(const std::string& sound) {
   auto [found, isNew] = recordings.try_emplace(sound);
   Recording& recording = found->second;
-  if (isNew)
-    Workers().Run([this, sound, &recording] {
-      static std::mutex reading;  // the library reads one file at a time
-      std::lock_guard oneByOne(reading);
-      const std::string file = FindResource(ResourceKind::Sound, sound);
-      Mix_Chunk* samples = file.empty() ? nullptr : Mix_LoadWAV(file.c_str());
-      std::lock_guard lock(mutex);
-      recording = {true, samples};
-      for (Voice& voice : voices)
-        if (voice.number && voice.recording == &recording) Begin(voice);
-    });
+  if (!isNew) return recording;
+  const std::string file = FindResource(ResourceKind::Sound, sound);
+  recording.isRead = file.empty();
+  if (recording.isRead) return recording;
+  Workers().Run([this, file, &recording] {
+    std::lock_guard oneByOne(reading);
+    Mix_Chunk* samples = Mix_LoadWAV(file.c_str());
+    std::lock_guard lock(mutex);
+    recording = {true, samples};
+    for (Voice& voice : voices)
+      if (voice.number && voice.recording == &recording) Begin(voice);
+  });
   return recording;
 }
 

@@ -47,7 +47,8 @@ class Mixer {
   Voice* Find(uint64_t number);
   Voice* FreeVoice(int priority);
 
-  std::mutex mutex;  // also for whoever reads the files
+  std::mutex reading;  // the library reads one file at a time
+  std::mutex mutex;    // for all below
   std::map<std::string, Recording> recordings;
   Voice voices[kVoices];
   uint64_t lastNumber = 0;
