@@ -22,7 +22,7 @@ class LocalShipClickInput : public NetComponent {
   // Whose ship or what animal the player means with a click there, if any. A click that is meant
   // for one doesn't move the own ship.
   NetIdentity* FindTarget(Vec2 place) const;
-  bool IsGlitter(Vec2 place) const;
+  GlitterEntity* FindGlitter(Vec2 place) const;
   uint32_t NpcLayers() const;  // of computer ships, animals and what floats on the sea
 
   void Fields(FieldVisitor& field) override;
@@ -46,7 +46,6 @@ class LocalShipClickInput : public NetComponent {
 
   bool IsIsland(Vec2 place) const;
   NetIdentity* FindOtherPlayer(Vec2 place) const;
-  GlitterEntity* FindGlitter(Vec2 place) const;
   QuestIslandIcon* FindQuestIslandIcon(Vec2 place) const;
 
   std::string npcMask;           // a layer; none = computer ships are no obstacle to clicks
