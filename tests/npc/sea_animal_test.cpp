@@ -57,13 +57,13 @@ TEST_F(SeaAnimalServer, ReturnsWhileSomebodyIsThere) {
   const Vec3 grave = orcas.GetObject().Position();
   orcas.TakeDamage(400, ConnectionOf("ben"));
   StepFor(20);
-  PullThePlug(anne);  // the server notices after 15 of its 16 seconds
-  StepFor(60);        // her ship is still there
-  ASSERT_TRUE(ServerShip("anne"));
+  PullThePlug(anne);
+  StepFor(50);
+  ASSERT_TRUE(ServerShip("anne")) << "it counts no longer, but is still there";
   SailTo("ben", "1-1");
-  StepFor(22);
+  StepFor(38);
   EXPECT_TRUE(orcas.isDead);
-  StepFor(5);
+  StepFor(4);
   EXPECT_FALSE(orcas.isDead);
   EXPECT_EQ(orcas.hp, 400);
   EXPECT_NE(orcas.GetObject().Position(), grave);
