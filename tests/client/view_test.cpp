@@ -205,7 +205,7 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
     return object;
   };
   control->JumpTo({}, true);  // which doesn't follow the ship
-  place("NPC", {3, 0});
+  place("NPC", {3, 0}).Add<NetIdentity>();
   place("NPC", {-3, 0}).Add<GlitterEntity>();
   OnServer([&] { sea.ServerShip(other).ForceTeleportSnap({0, 4.25f}, 0); });
   Object& window = own.Create("window", &own.Create("canvas"));
