@@ -2,6 +2,7 @@
 
 #include "engine/colliders.h"
 #include "engine/fields.h"
+#include "engine/text.h"
 #include "engine/world.h"
 #include "net/net_identity.h"
 #include "npc/animal_spawner.h"
@@ -91,37 +92,31 @@ bool GlitterEntity::TryPickupForConnection(Connection& player) {
 }
 
 std::string GlitterEntity::GiveRandomReward(NetIdentity& ship) const {
+  enum Kind { Pearls, Exp, Gold, SpeedStones, Harpoons };
+  const struct {
+    int low, high;
+    const char* name;
+  } rewards[] = {{pearlsMin, pearlsMax, "Pearls."},
+                 {expMin, expMax, ""},
+                 {goldMin, goldMax, "Gold."},
+                 {speedStoneMin, speedStoneMax, "Speed Stone."},
+                 {steelHarpoonMin, steelHarpoonMax, "Steel Harpoon."}};
   Random& random = GetWorld().random;
+  const int kind = random.Int(0, std::size(rewards));
+  const auto& reward = rewards[kind];
+  const int count = random.IntIncluding(reward.low, reward.high);
+
   auto* database = GetWorld().FindFirst<DatabaseManager>();
-  const auto pay = [&](int gold, int pearls, int exp) {
-    if (database) database->AddPlayerRewardAsync(ShipIdentity::PlayerIdOf(ship), gold, pearls, exp);
-  };
-  auto& bag = *ship.Get<PlayerInventory>();
-  const auto stow = [&](void (PlayerInventory::*add)(const std::string&, int), const char* item,
-                        int count) {
-    (bag.*add)(item, count);
-    if (database) database->MarkDirty(ship.GetObject());
-  };
-  int count;
-  switch (random.Int(0, 5)) {
-    case 0:
-      pay(0, count = random.IntIncluding(pearlsMin, pearlsMax), 0);
-      return Concat("You've received ", count, "x Pearls.");
-    case 1:
-      pay(0, 0, count = random.IntIncluding(expMin, expMax));
-      return Concat(count, " EXP received");
-    case 2:
-      pay(count = random.IntIncluding(goldMin, goldMax), 0, 0);
-      return Concat("You've received ", count, "x Gold.");
-    case 3:
-      count = random.IntIncluding(speedStoneMin, speedStoneMax);
-      stow(&PlayerInventory::AddAmmo, "speed_stone", count);
-      return Concat("You've received ", count, "x Speed Stone.");
-    default:
-      count = random.IntIncluding(steelHarpoonMin, steelHarpoonMax);
-      stow(&PlayerInventory::AddHarpoon, "harpoon_steel", count);
-      return Concat("You've received ", count, "x Steel Harpoon.");
-  }
+  if (kind == SpeedStones) ship.Get<PlayerInventory>()->AddAmmo("speed_stone", count);
+  if (kind == Harpoons) ship.Get<PlayerInventory>()->AddHarpoon("harpoon_steel", count);
+  if (database && kind >= SpeedStones) database->MarkDirty(ship.GetObject());
+  if (database && kind < SpeedStones)
+    database->AddPlayerRewardAsync(ShipIdentity::PlayerIdOf(ship), kind == Gold ? count : 0,
+                                   kind == Pearls ? count : 0, kind == Exp ? count : 0);
+
+  const std::string number = AsWritten(std::to_string(count));
+  return kind == Exp ? number + " EXP received"
+                     : Concat("You've received ", number, "x ", reward.name);
 }
 
 void GlitterEntity::Reappear() {

@@ -224,7 +224,7 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
   for (const Case& test : {Case{"sea", {1, -3}, 1, 1},
                            {"a computer ship", {3, 0}, 0, 1},
                            {"a player's ship", {0, 4.25f}, 0, 1},
-                           {"a treasure", {-3, 0}, 1, 1},
+                           {"flotsam, which lies still", {-3, 0}, 1, 1},
                            {"an island", {-8.5f, 6.8f}, 0, 0},
                            {"a window", {3, 3}, 0, 0},
                            {"the view's edge", {0, -6.9f}, 0, 1}}) {
