@@ -221,14 +221,16 @@ static void Change(StoredPlayer& ship, const Goods& goods,
 
 void DatabaseManager::Begin(std::shared_ptr<OpenDeal> deal) {
   if (IsAnyLoading(*deal)) return void(Start(BeginOnceLoaded(std::move(deal))));
-  const bool isSound = IsSound(*deal);
-  if (!isSound || !CanBePaid(*deal)) {
-    if (isSound)
-      deal->refusal = Deal::CannotPay;
-    else
-      LogWarning(deal->name, " skipped: no player, or a negative amount");
-    return endedDeals->Push([this, deal] { End(deal); });
-  }
+  if (!IsSound(*deal))
+    LogWarning(deal->name, " skipped: no player, or a negative amount");
+  else if (!CanBePaid(*deal))
+    deal->refusal = Deal::CannotPay;
+  else
+    return Carry(std::move(deal));
+  endedDeals->Push([this, deal] { End(deal); });
+}
+
+void DatabaseManager::Carry(std::shared_ptr<OpenDeal> deal) {
   for (const auto& [playerId, goods] : deal->pays) {
     StoredPlayer* ship = ShipOf(playerId);
     if (!ship) continue;

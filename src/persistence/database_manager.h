@@ -166,6 +166,7 @@ class DatabaseManager : public Component {
   Routine BeginOnceLoaded(std::shared_ptr<OpenDeal> deal);
   bool IsAnyLoading(const OpenDeal& deal) const;
   bool CanBePaid(const OpenDeal& deal);
+  void Carry(std::shared_ptr<OpenDeal> deal);  // takes the payment and hands it to the ledger
   void End(const std::shared_ptr<OpenDeal>& deal);
   void Run(ActionQueue& actions, int most);
 
