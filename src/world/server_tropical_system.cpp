@@ -9,7 +9,6 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/record.h"
-#include "npc/npc_ship.h"
 #include "persistence/database_manager.h"
 #include "protocol/event_map_messages.h"
 #include "world/map_player_tracker.h"
@@ -33,13 +32,13 @@ void ServerTropicalSystem::Fields(FieldVisitor& field) {
   field("tropicalParkingSearchRadius", countdown.parkingSearchRadius);
   field("tropicalParkingMaxWait", countdown.parkingMaxWait);
   field("tropicalSpawnRadius", tropicalSpawnRadius);
-  field("bossTemplate", bossType.templateName);
-  field("bossName", bossType.npcName);
-  field("bossHp", bossType.hp);
-  field("bossDamage", bossType.npcDamage);
-  field("bossGoldReward", bossType.gold);
-  field("bossPearlsReward", bossType.pearls);
-  field("bossExpReward", bossType.exp);
+  field("bossTemplate", bossTemplate);
+  field("bossName", bossName);
+  field("bossHp", bossHp);
+  field("bossDamage", bossDamage);
+  field("bossGoldReward", bossGoldReward);
+  field("bossPearlsReward", bossPearlsReward);
+  field("bossExpReward", bossExpReward);
 }
 
 static DatabaseManager& Database() { return *World::Current().FindFirst<DatabaseManager>(); }
@@ -62,8 +61,7 @@ void ServerTropicalSystem::OnStart() {
   NetServer& net = NetServer::Current();
   net.Handle<TropicalLeaveRequestMessage>(
       *this, [this](Connection& client, auto&) { OnLeaveRequest(client); });
-  net.Handle<TropicalCancelMessage>(*this,
-                                    [this](Connection& client, auto&) { OnCancel(client); });
+  net.Handle<TropicalCancelMessage>(*this, [this](Connection& client, auto&) { OnCancel(client); });
   Every(1, 1, [this] { TellPlayersInside(StateFor(true)); });
 }
 
@@ -115,8 +113,7 @@ void ServerTropicalSystem::Enter(Connection& client) {
   const NetIdentity& ship = *client.Player();
   auto& map = *ship.Get<MapZoneManager>();
   const int playerId = ShipIdentity::PlayerIdOf(ship);
-  const MapPlace& here = waysBack[playerId] = {map.currentMapId,
-                                               ship.GetObject().Position().XY()};
+  const MapPlace& here = waysBack[playerId] = {map.currentMapId, ship.GetObject().Position().XY()};
   Database().SaveTropicalReturnState(playerId, true, here);
 
   const Vec2 middle = MapZoneManager::GetMapBounds(mapId)->WorldBounds().center.XY();
@@ -172,16 +169,24 @@ void ServerTropicalSystem::OnTropicalNpcKilled(Vec3 deathPosition) {
 }
 
 void ServerTropicalSystem::SpawnBoss(Vec3 wreck) {
-  const Object* original = GetWorld().Template(bossType.templateName);
+  const Object* original = GetWorld().Template(bossTemplate);
   if (!original) return LogWarning("The event's boss has no template and can't appear.");
   Object& object = GetWorld().Instantiate(*original, Vec3(wreck.XY()));
   auto& ship = *object.Get<NpcShip>();
-  bossType.SetUp(ship, mapId);
   ship.isTropicalBoss = true;
   ship.isAdmiralBoss = true;
+  ship.mapId = mapId;
+  ship.npcName = bossName;
+  ship.hp = ship.maxHp = bossHp;
+  ship.npcDamage = ship.npcMinDamage = ship.npcMaxDamage = bossDamage;
+  ship.npcAttackCooldown = 3;
+  ship.npcAttackRange = 8;
+  ship.goldReward = bossGoldReward;
+  ship.pearlsReward = bossPearlsReward;
+  ship.expReward = bossExpReward;
   boss = ship;
   NetServer::Current().Spawn(object);
-  TellPlayersInside(TropicalBossEventMessage{bossAppears, object.Position(), bossType.npcName});
+  TellPlayersInside(TropicalBossEventMessage{bossAppears, object.Position(), bossName});
 }
 
 void ServerTropicalSystem::OnTropicalBossKilled() {
