@@ -51,7 +51,6 @@ void NpcShip::Show(Look next) {
   for (auto* part : BodyOf(GetObject()))
     part->SetEnabled(isWhole || (isOnShownMap && look == Look::Sinking));
   Get<Collider>()->SetEnabled(isOnShownMap && look == Look::Afloat);
-  Get<EntityFadeEffect>()->SetEnabled(isWhole);  // it sets the opacity, too
   Get<NpcHealthBar>()->SetVisible(isWhole);
   Get<NpcNameDisplay>()->SetVisible(isWhole);
   if (!isWhole) Get<NpcSelectionRing>()->HideAll();
