@@ -193,7 +193,9 @@ TEST_F(NpcLookTest, ThePanelShowsTheLastSixAttackers) {
     ships.back()->npcName = "Pirate " + std::to_string(i);
   }
   sea.StepFor(0.5);
-  auto& panel = sea.OwnShip(client).GetObject().GetOrAdd<CombatTargetUI>();
+  Object& own = sea.OwnShip(client).GetObject();
+  client.Destroy(own.Get<CombatTargetUI>());  // it came before the frames that it shows
+  auto& panel = own.Add<CombatTargetUI>();
   sea.Step();
   const auto readsFrom = [&](int first, int count) {
     for (int row = 0; row < 6; ++row) {
