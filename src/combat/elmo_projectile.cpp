@@ -24,7 +24,7 @@ static const PerWorld<Fire> fire;
 void ElmoProjectile::SpawnElmoTracking(Vec3 from, Object& target, Object* source) {
   static constexpr Way way{5, 0.3f, 1.5f, 0.125f, 0.1f, 0.8f};
   static constexpr Look look{
-      0.5f, {2, 0.1f, 0.48f, 0.24f, {0.55f, 0.5f, 0.5f, 0.85f}, {0.55f, 0.5f, 0.5f, 0.15f}}};
+      0.8f, {2, 0.1f, 0.48f, 0.24f, {0.55f, 0.5f, 0.5f, 0.85f}, {0.55f, 0.5f, 0.5f, 0.15f}}};
   auto& shot = UniversalObjectPool::Acquire<ElmoProjectile>();
   Random& random = target.GetWorld().random;
   shot.phase = random.Float(0, 2 * pi);

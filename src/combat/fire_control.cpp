@@ -31,7 +31,8 @@ static constexpr double sinkingTime = 2.5;
 
 static bool IsAfloat(const NetIdentity& ship) {
   if (const auto* npc = ship.Get<NpcShip>()) return npc->hp > 0;
-  return ship.Get<PlayerHealth>()->hp > 0;
+  const auto* health = ship.Get<PlayerHealth>();
+  return health && health->hp > 0;
 }
 
 void FireControl::OnStart() { cannons = Get<NpcClickAttack>(); }

@@ -18,8 +18,8 @@ class RocketAttackSystem : public NetComponent {
 
   Synced<double> cooldownEndTime{this}, elmoCooldownEndTime{this};  // on the server's clock
 
-  float CooldownRemaining(std::string_view rocketId) const;  // seconds
-  void ActivateRocketFromHotbar(const std::string& rocketId);   // on the owner's client
+  float CooldownRemaining(std::string_view rocketId) const;    // seconds
+  void ActivateRocketFromHotbar(const std::string& rocketId);  // on the owner's client
 
   Command<Ref<NetIdentity>> CmdFireRocketAtPlayer{this, &RocketAttackSystem::FireRocketAtPlayer};
   Command<Ref<NetIdentity>> CmdFireRocketAtNpc{this, &RocketAttackSystem::FireRocketAtNpc};

@@ -19,7 +19,7 @@ void RocketProjectile::SpawnRocketTracking(Vec3 from, Object& target, Object* so
                                            const Color& damageColor) {
   static constexpr Way way{4, 0.5f, 2, 0.5f, 0.5f, 2.5f};
   static constexpr Look look{
-      0.62f, {1, 0.22f, 0.67f, 0.43f, {1, 0.84f, 0.25f, 0.9f}, {0.9f, 0.2f, 0.05f, 0.22f}}};
+      1, {1, 0.22f, 0.67f, 0.43f, {1, 0.6f, 0.15f, 0.9f}, {0.9f, 0.2f, 0.05f, 0.22f}}};
   auto& shot = UniversalObjectPool::Acquire<RocketProjectile>();
   shot.hit = {.damage = damage, .color = damageColor};
   shot.Launch(way, from, target, source, fire->sprite, look);

@@ -5,6 +5,8 @@
 #include "net/net_call.h"
 #include "net/synced.h"
 
+class Particles;
+
 // A ship mends itself on its player's order, some hit points at a time, until it is whole, somebody
 // hits it or the player has enough of it. Everybody near sees it sparkle.
 class ShipRepairSystem : public NetComponent {
@@ -31,6 +33,7 @@ class ShipRepairSystem : public NetComponent {
   Routine Repair();
 
   void OnRepairChanged(const bool& before, const bool& now);
+  void AddStars();
   Routine Sparkle();
 
   int healPerTick = 5000;
@@ -40,4 +43,5 @@ class ShipRepairSystem : public NetComponent {
 
   Cooldown fullNotice, teleport;  // on a client
   RoutineHandle sparkling;
+  Ref<Particles> stars;
 };

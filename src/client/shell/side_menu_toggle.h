@@ -6,20 +6,20 @@ class Button;
 // Opens and closes a bar of the HUD. It stays as the player left it, also over a restart.
 class BarToggle : public Component {
  public:
-  void Open() { isOpen = true; }  // until the player closes it
+  void Open() { isOpen = true; }  // until the player closes it again
   void ForceRefreshPanel();       // shows or hides the bar as it should be
 
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
 
  protected:
-  BarToggle(const char* settingsKey, bool isOpen) : settingsKey(settingsKey), isOpen(isOpen) {}
+  explicit BarToggle(const char* settingsKey) : settingsKey(settingsKey) {}
 
  private:
   void Toggle();
 
   const char* const settingsKey;
-  bool isOpen;  // at first, until the player decides
+  bool isOpen = true;
   Ref<Object> menuPanel;
   Ref<Button> toggleButton;
 };
@@ -27,11 +27,11 @@ class BarToggle : public Component {
 // The first bar, for combat.
 class SideMenuToggle : public BarToggle {
  public:
-  SideMenuToggle() : BarToggle("menuja_open", false) {}
+  SideMenuToggle() : BarToggle("menuja_open") {}
 };
 
 // The second one, the hotbar.
 class SideMenuToggle2 : public BarToggle {
  public:
-  SideMenuToggle2() : BarToggle("menuja2_open", true) {}
+  SideMenuToggle2() : BarToggle("menuja2_open") {}
 };

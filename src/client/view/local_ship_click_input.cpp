@@ -115,7 +115,9 @@ std::optional<Vec2> LocalShipClickInput::TargetOf(const Click& click) {
       icon->TryHandleClickFromWorldInput();
       return {};
     }
-  if (IsIsland(place) || IsGlitter(place)) return {};
+  if (const GlitterEntity* glitter = FindGlitter(place))
+    return glitter->GetObject().Position().XY();
+  if (IsIsland(place)) return {};
   if (!click.isForced && FindTarget(place)) return {};
   return place;
 }
@@ -141,9 +143,9 @@ bool LocalShipClickInput::IsIsland(Vec2 place) const {
   return grid && EdgeSpawnSafety::IsBlocked(grid.Get(), grid->At(place));
 }
 
-bool LocalShipClickInput::IsGlitter(Vec2 place) const {
+GlitterEntity* LocalShipClickInput::FindGlitter(Vec2 place) const {
   const Collider* hit = FindColliderAt(place, NpcLayers());
-  return hit && hit->GetObject().GetAbove<GlitterEntity>();
+  return hit ? hit->GetObject().GetAbove<GlitterEntity>() : nullptr;
 }
 
 // What lies right under the pointer goes before what is only near it.

@@ -6,12 +6,14 @@
 #include "net/net_component.h"
 
 class Camera;
+class GlitterEntity;
 class Grid;
 class QuestIslandIcon;
 
-// Sends the own ship where the player clicks or taps. Clicks that mean something else (a window, a
-// ship, a creature, an island) are left to others; what remains goes to the server, which plans the
-// way. A click that comes too soon after the last one waits, and a newer one takes its place.
+// Sends the own ship where the player clicks or taps, or onto the flotsam there. Clicks that mean
+// something else (a window, a ship, a creature, an island) are left to others; what remains goes to
+// the server, which plans the way. A click that comes too soon after the last one waits, and a
+// newer one takes its place.
 class LocalShipClickInput : public NetComponent {
  public:
   // The next click goes out at once, whatever was sent before.
@@ -20,7 +22,7 @@ class LocalShipClickInput : public NetComponent {
   // Whose ship or what animal the player means with a click there, if any. A click that is meant
   // for one doesn't move the own ship.
   NetIdentity* FindTarget(Vec2 place) const;
-  bool IsGlitter(Vec2 place) const;
+  GlitterEntity* FindGlitter(Vec2 place) const;
   uint32_t NpcLayers() const;  // of computer ships, animals and what floats on the sea
 
   void Fields(FieldVisitor& field) override;

@@ -16,7 +16,7 @@ void TargetCursor::OnUpdate() {
   if (!sight || !camera || MobileInput::HasTouch()) return;
   const Vec2 place = camera->ScreenToWorld(MobileInput::PointerPosition()).XY();
   const auto& clicks = *Get<LocalShipClickInput>();
-  Show(WorldInput::HasPointer() && (clicks.FindTarget(place) || clicks.IsGlitter(place)));
+  Show(WorldInput::HasPointer() && (clicks.FindTarget(place) || clicks.FindGlitter(place)));
 }
 
 void TargetCursor::Show(bool isSight) {
