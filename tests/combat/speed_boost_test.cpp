@@ -42,8 +42,9 @@ TEST_F(SpeedBoostTest, TheStoneMakesTheShipFasterForAMoment) {
   EXPECT_TRUE(sea.ShipSeenBy(other, player)->Get<SpeedBoostAbility>()->isBoostActive);
   EXPECT_NEAR(Speed(), 5.46f, 0.05f);
   fire.ApplySlow();
+  sea.StepFor(0.3);  // the ship sails on to the next cell as before
   EXPECT_NEAR(Speed(), 3.82f, 0.05f);
-  sea.StepFor(0.5);  // 4.8 seconds since the order
+  sea.StepFor(0.5);  // 5.1 seconds since the order
   EXPECT_NEAR(Speed(), 2.73f, 0.05f);
 
   Press();
