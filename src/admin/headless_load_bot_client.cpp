@@ -111,7 +111,7 @@ void HeadlessLoadBotClient::OnPlayerDataReady() {
   };
   repeat(0.2f, 1, settings.moveInterval, [this](ShipRouteMove& ship) { SailSomewhere(ship); });
   repeat(2, 6, settings.speedBoostInterval, [](ShipRouteMove& ship) {
-    if (auto* boost = ship.Get<SpeedBoostAbility>()) boost->ActivateBoostFromHotbar();
+    if (auto* boost = ship.Get<SpeedBoostAbility>()) boost->TryActivateBoost();
   });
   if (settings.attacks)
     repeat(0.4f, 2, settings.attackInterval, [this](ShipRouteMove& ship) { Attack(ship); });

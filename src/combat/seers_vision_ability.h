@@ -1,42 +1,52 @@
 #pragma once
 #include <string_view>
 
-#include "engine/draw/sprite.h"
-#include "net/net_component.h"
+#include "net/net_call.h"
+#include "net/synced.h"
 #include "persistence/player_save.h"
 #include "persistence/player_snapshot.h"
 
-struct PointerEvent;
+class Line;
+class WorldText;
 
 // Lets its owner see the ranges of the own ship's weapons and the exact hit points of ships there.
 // While the player is away, its time goes on.
 class SeersVisionAbility : public NetComponent, public SavedPart {
  public:
-  static SeersVisionAbility* LocalInstance() { return nullptr; }  // the own ship's
-  static bool IsSeerVision(std::string_view itemId) { return itemId == "seer_vision"; }
+  static constexpr std::string_view seerVisionId = "seer_vision";
+  static constexpr float visionDuration = 180;  // seconds
+  static bool IsSeerVision(std::string_view itemId) { return itemId == seerVisionId; }
   // Whether the own ship's vision is on and reaches this place.
-  static bool ShouldShowHpAt(const Vec3&) { return false; }
+  static bool ShouldShowHpAt(const Vec3& place);
 
-  bool IsVisionActive() const { return false; }
-  float GetClientTimeRemaining() const { return 0; }
-  Sprite GetSeerIconSprite() const { return {}; }
-  void TryActivateVision() {}
+  bool IsVisionActive() const { return GetTimeRemaining() > 0; }
+  float GetTimeRemaining() const;  // seconds, on both sides
+  void TryActivateVision() const;  // on the owner's client
 
-  // On the hotbar, as the speed stone.
-  void ActivateVisionFromHotbar() {}
-  void MoveUIToHotbarSlot(Object& /*slot*/) {}
-  void MoveUIBackToKutibosh() {}
-  static bool IsDragging() { return false; }
-  static std::string GetDraggingItemId() { return {}; }
-  static void StartSeerDrag(const std::string& /*itemId*/, const Sprite& /*icon*/,
-                            const PointerEvent&) {}
-  static void UpdateSeerDrag(const PointerEvent&) {}
-  static void EndSeerDrag(const PointerEvent&) {}
+  void Apply(const PlayerState& stored);
+  void AddTo(PlayerSavePayload& player) const override;
 
-  void Apply(const PlayerState& stored) { endUtc = stored.seerVisionRemaining; }
-  void AddTo(PlayerSavePayload& player) const override { player.seerVisionRemaining = endUtc; }
+  void OnCreate() override { syncToOwnerOnly = true; }
   void OnLocalPlayerStart() override;
+  void OnLateUpdate() override;
 
  private:
-  double endUtc = 0;  // Unix seconds, on the server
+  // An oval on the sea around the ship, with its name below.
+  struct RangeRing {
+    Ref<Line> line;
+    Ref<WorldText> caption;
+    float range = 0;
+  };
+  void Activate();
+  float CannonRange() const;
+  float HarpoonRange() const;
+  void ShowRing(RangeRing& ring, const char* name, bool isShown);
+  static void SetRange(RangeRing& ring, float range);
+
+  Synced<double> endTime{this};  // on the server's clock
+  // What is stored: by the calendar, which goes on while neither the player nor the server is
+  // there.
+  double endUtc = 0;
+  Command<> CmdActivateVision{this, &SeersVisionAbility::Activate};
+  RangeRing cannons, harpoons;
 };

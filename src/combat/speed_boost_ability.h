@@ -1,27 +1,45 @@
 #pragma once
 #include <string_view>
+#include <vector>
 
 #include "engine/draw/sprite.h"
+#include "net/net_call.h"
 #include "net/synced.h"
 
-// The speed stone makes a ship faster for some seconds.
+class Particles;
+
+// The speed stone makes a ship faster for some seconds. The boost begins a moment after the order
+// and leaves a trail that everybody near sees.
 class SpeedBoostAbility : public NetComponent {
  public:
-  static SpeedBoostAbility* LocalInstance() { return nullptr; }  // the own ship's
-  static bool IsSpeedStone(std::string_view itemId) { return itemId == "speed_stone"; }
+  static constexpr std::string_view speedStoneId = "speed_stone";
+  static bool IsSpeedStone(std::string_view itemId) { return itemId == speedStoneId; }
 
-  Synced<bool> isBoostActive{this};
-  float speedBoostMultiplier = 0.4f;  // added to the speed: 0.4 = 40 % faster
-  float boostDuration = 4.5f;         // seconds
-  Sprite speedIcon;
+  Synced<bool> isBoostActive{this, false, &SpeedBoostAbility::OnBoostChanged};
+  float speedBoostMultiplier = 0.4f;                 // added to the speed: 0.4 = 40 % faster
+  float boostDuration = 4.5f, cooldownDuration = 8;  // seconds; the wait counts from the order
 
-  float GetBoostTimeRemaining() const { return 0; }
-  void ClearAllTrailParticles() {}
+  // Seconds, on both sides.
+  float GetBoostTimeRemaining() const;
+  float GetCooldownRemaining() const;
 
-  // The stone on the hotbar. It gets there by being dragged from the box of the specials.
-  void ActivateBoostFromHotbar() {}
-  void MoveUIToHotbarSlot(Object& /*slot*/) {}  // which shows how long it has to wait
-  void MoveUIBackToKutibosh() {}                // the box
-  static bool IsDragging() { return false; }
-  static std::string GetDraggingItemId() { return {}; }
+  // On the owner's client.
+  void TryActivateBoost();
+  void ClearAllTrailParticles();
+
+  void Fields(FieldVisitor& field) override;
+  void OnClientStart() override;
+  void OnLocalPlayerStart() override;
+
+ private:
+  void Activate();
+  void SetBoost(bool isActive);
+  void OnBoostChanged(const bool& before, const bool& now);
+
+  Synced<double> boostEndTime{this}, cooldownEndTime{this};  // on the server's clock
+  Command<> CmdActivateBoost{this, &SpeedBoostAbility::Activate};
+
+  float boostActivationLeadTime = 0.2f;
+  std::vector<Sprite> effectFrames;  // of the trail
+  Ref<Particles> trail;
 };

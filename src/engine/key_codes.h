@@ -13,6 +13,7 @@ enum Code : int {
   Digit0 = 48,  // to 57
   A = 97,       // to 122
   Delete = 127,
+  Keypad0 = 256,  // to 265
   KeypadEnter = 271,
   Up = 273,
   Down = 274,

@@ -6,11 +6,7 @@
 #include "engine/log.h"
 
 WorkerPool::~WorkerPool() {
-  {
-    std::lock_guard lock(mutex);
-    ending = true;
-  }
-  wake.notify_all();
+  wake.release(std::ptrdiff_t(threads.size()));  // who then finds nothing to do ends
   for (auto& thread : threads) thread.join();
 }
 
@@ -21,7 +17,7 @@ void WorkerPool::Run(std::function<void()> work) {
     if (busy + int(queue.size()) > int(threads.size()) && int(threads.size()) < maxThreads)
       threads.emplace_back([this] { Serve(); });
   }
-  wake.notify_one();
+  wake.release();
 }
 
 void WorkerPool::Drain() {
@@ -30,9 +26,9 @@ void WorkerPool::Drain() {
 }
 
 void WorkerPool::Serve() {
-  std::unique_lock lock(mutex);
   for (;;) {
-    wake.wait(lock, [this] { return ending || !queue.empty(); });
+    wake.acquire();
+    std::unique_lock lock(mutex);
     if (queue.empty()) break;
     auto work = std::move(queue.front());
     queue.pop_front();

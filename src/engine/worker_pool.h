@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <semaphore>
 #include <thread>
 #include <vector>
 
@@ -25,12 +26,14 @@ class WorkerPool {
   void Serve();
 
   const int maxThreads;
+  // Wakes a thread for each piece of work. Signalling a condition variable would sometimes wait for
+  // threads that it woke before, and a frame with them.
+  std::counting_semaphore<> wake{0};
   std::mutex mutex;
-  std::condition_variable wake, idle;
+  std::condition_variable idle;
   std::deque<std::function<void()>> queue;
   std::vector<std::thread> threads;
   int busy = 0;
-  bool ending = false;
 };
 
 // The program's own pool. The program drains it before it ends.

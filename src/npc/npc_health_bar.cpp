@@ -1,6 +1,18 @@
 #include "npc/npc_health_bar.h"
 
-#include "engine/draw/glyph_atlas.h"
+#include "engine/object.h"
+#include "npc/animal_entity.h"
+#include "npc/npc_ship.h"
 
-// From the same texture as the names beside the bars, so that all of them are drawn in one piece.
-const Sprite& NpcHealthBar::GetSharedWhiteSprite() { return GlyphAtlas::Get().White(); }
+static const Registered<NpcHealthBar> registered;
+
+auto NpcHealthBar::ReadHitPoints() const -> HitPoints {
+  if (const auto* ship = Get<NpcShip>()) return {ship->hp, ship->maxHp};
+  if (const auto* animal = Get<AnimalEntity>()) return {animal->hp, animal->maxHp};
+  return {};
+}
+
+Sprite NpcHealthBar::Ornament() const {
+  const auto* ship = Get<NpcShip>();
+  return ship && ship->isAdmiralBoss ? Sprites::Load("admiralhp") : Sprite();
+}

@@ -1,14 +1,11 @@
 #pragma once
-#include "engine/component.h"
-#include "engine/draw/sprite.h"
+#include "client/view/world_health_bar.h"
 
-// The bar over a computer ship or creature.
-class NpcHealthBar : public Component {
+// The bar under a computer ship or sea animal. An admiral's lies on an ornament.
+class NpcHealthBar : public WorldHealthBar {
  public:
-  static const Sprite& GetSharedWhiteSprite();  // one unit wide and high, for all bars
+  HitPoints ReadHitPoints() const override;
 
-  Vec3 barOffset{0, -0.8f};
-  float barWidth = 0.8f, barHeight = 0.04f;
-
-  void SetVisible(bool /*visible*/) {}
+ protected:
+  Sprite Ornament() const override;
 };

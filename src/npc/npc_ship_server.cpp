@@ -2,16 +2,16 @@
 
 #include "engine/fields.h"
 #include "engine/log.h"
-#include "engine/numbers.h"
 #include "engine/world.h"
 #include "guilds/guild_island_tower.h"
 #include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
 #include "npc/npc_ship_spawner.h"
+#include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "player/player_elite.h"
 #include "quests/quest_manager.h"
-#include "npc/server_entity_tick_manager.h"
+#include "rankings/player_records.h"
 #include "world/map_player_tracker.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
@@ -89,6 +89,7 @@ void NpcShip::TakeDamage(int damage, Connection& attacker, bool isCrit, bool sho
   fight.OnHit(playerId, taken);
   Get<NpcRouteMove>()->ServerStopImmediate();
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerDamaged(playerId, taken);
+  IncrementPirateDamageAsync(playerId, taken);
   if (auto* quests = ship->Get<QuestManager>(); quests && taken > 0)
     quests->OnNpcDamaged(npcName, taken);
   if (showText) RpcShowDamageOnNpc(taken, isCrit);
@@ -100,6 +101,8 @@ void NpcShip::Die(Connection& killer) {
   respawnAt = GetWorld().time + respawnTime;
   if (isAdmiralBoss || isTropicalBoss) GetWorld().DestroyAfter(GetObject(), bossRemains);
 
+  const NetIdentity& ship = *killer.Player();
+  IncrementNpcKillsAsync(ShipIdentity::PlayerIdOf(ship), 1);
   const Vec3 place = GetObject().Position();
   if (auto* event = ServerTropicalSystem::Instance()) {
     if (isTropicalBoss)
@@ -113,9 +116,8 @@ void NpcShip::Die(Connection& killer) {
   }
   NpcShipSpawner::NotifyNpcKilled(mapId, npcName, place, *this);
 
-  const NetIdentity& ship = *killer.Player();
   if (isTropicalBoss || (isAdmiralBoss && mapId == eventMap)) GrantMapDesign(killer);
-  ShareLoot();
+  ShareLoot(killer);
   if (auto* quests = ship.Get<QuestManager>()) quests->OnNpcKilled(npcName);
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerKilledServer();
   RpcSinkShip();
@@ -132,18 +134,11 @@ void NpcShip::GrantMapDesign(Connection& killer) const {
   TargetRaidMapDesignUnlocked.To(killer);
 }
 
-// Everybody is paid by his part of the damage, and a little in any case.
-void NpcShip::ShareLoot() const {
-  auto* database = GetWorld().FindFirst<DatabaseManager>();
-  int sum = 0;
-  for (const auto& [playerId, damage] : fight.Contributions()) sum += damage;
-  for (const auto& [playerId, damage] : fight.Contributions()) {
-    const float share = float(damage) / float(std::max(sum, 1));
-    const int gold = std::max(RoundHalfEven(share * float(goldReward)), 1);
-    const int pearls = std::max(RoundHalfEven(share * float(pearlsReward)), 0);
-    const int exp = std::max(RoundHalfEven(share * float(expReward)), 1);
-    if (database) database->AddPlayerRewardAsync(playerId, gold, pearls, exp);
-  }
+void NpcShip::ShareLoot(const Connection& killer) const {
+  fight.Damage().PayOut(
+      {goldReward, pearlsReward, expReward}, [&](Connection& player, const Loot& part) {
+        TargetShowReward.To(player, part.gold, part.pearls, part.exp, &player == &killer);
+      });
 }
 
 void NpcShip::ServerRespawnGuildTower() {

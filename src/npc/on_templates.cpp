@@ -1,10 +1,4 @@
-// These stand on the ships' templates already. Whoever builds one registers it in its own file.
-#include "combat/entity_fade_effect.h"
 #include "guilds/guild_island_tower.h"
-#include "npc/npc_health_bar.h"
-#include "npc/npc_name_display.h"
 
-static const Registered<EntityFadeEffect> fade;
+// Stands on the towers' template already. Whoever builds it registers it in its own file.
 static const Registered<GuildIslandTower> tower;
-static const Registered<NpcHealthBar> bar;
-static const Registered<NpcNameDisplay> name;

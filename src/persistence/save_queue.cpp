@@ -23,7 +23,8 @@ SaveQueue::~SaveQueue() {
     std::lock_guard lock(mutex);
     ending = true;
   }
-  wake.notify_all();
+  end.notify_all();
+  wake.release(saveThreads);
   for (auto& thread : threads) thread.join();
 }
 
@@ -33,7 +34,7 @@ void SaveQueue::Queue(const Job& job, Clock::duration pause) {
   std::lock_guard lock(mutex);
   if (!queued.insert(job.playerId).second) return;
   jobs.insert({Clock::now() + pause, job});
-  wake.notify_all();  // the thread for grants waits here too
+  wake.release();
 }
 
 size_t SaveQueue::Size() {
@@ -51,18 +52,22 @@ void SaveQueue::WriteSaves() {
   std::unique_lock lock(mutex);
   while (!ending) {
     const auto first = jobs.begin();
-    if (first == jobs.end()) {
-      wake.wait(lock);
-    } else if (const auto due = first->first; due > Clock::now()) {
-      wake.wait_until(lock, due);
-    } else {
+    const auto due = first == jobs.end() ? std::optional<Clock::time_point>() : first->first;
+    if (due && *due <= Clock::now()) {
       const Job job = first->second;
       jobs.erase(first);
       queued.erase(job.playerId);
+      if (!jobs.empty()) wake.release();  // somebody else waits for the next
       lock.unlock();
       Write(job);
-      lock.lock();
+    } else {
+      lock.unlock();
+      if (due)
+        (void)wake.try_acquire_until(*due);
+      else
+        wake.acquire();
     }
+    lock.lock();
   }
 }
 
@@ -103,7 +108,7 @@ void SaveQueue::WriteGrants() {
       LogWarning("FlushPendingRewardsAsync failed: ", error.what());
     }
     lock.lock();
-    while (!ending && Clock::now() < next) wake.wait_until(lock, next);
+    end.wait_until(lock, next, [this] { return ending; });
   }
 }
 
@@ -113,7 +118,7 @@ size_t SaveQueue::Flush() {
     std::multimap<Clock::time_point, Job> all;
     for (int playerId : queued) all.insert({Clock::now(), {playerId, 1}});
     jobs = std::move(all);
-    wake.notify_all();
+    wake.release(saveThreads);
   }
   auto progress = Clock::now();
   for (size_t left = ledger.CountOpen(); left > 0;) {

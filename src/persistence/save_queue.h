@@ -3,6 +3,7 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <semaphore>
 #include <set>
 #include <thread>
 #include <vector>
@@ -42,8 +43,9 @@ class SaveQueue {
   void Queue(const Job& job, Clock::duration pause);
 
   PlayerLedger& ledger;
+  std::counting_semaphore<> wake{0};  // one thread looks at the jobs again
+  std::condition_variable end;
   std::mutex mutex;  // guards the following
-  std::condition_variable wake;
   std::multimap<Clock::time_point, Job> jobs;  // by the time from which they may run
   std::set<int> queued;
   Counts counts;

@@ -199,6 +199,10 @@ void PlayerInventory::SetEquipmentActive(std::string_view itemId, bool active) {
   if (itemId == "equip_armor") armorActive = active && HasEquipment(itemId);
 }
 
+bool PlayerInventory::IsEquipmentActive(std::string_view itemId) const {
+  return itemId == "equip_gunpowder" ? gunpowderActive : itemId == "equip_armor" && armorActive;
+}
+
 float PlayerInventory::GetGunpowderDamageBonus() const {
   return gunpowderActive && HasEquipment("equip_gunpowder") ? 10 : 0;
 }

@@ -99,6 +99,7 @@ class PlayerInventory : public NetComponent, public SavedPart, public ItemKinds 
 
   // Gunpowder and armour work while they are switched on and last.
   void SetEquipmentActive(std::string_view itemId, bool active);
+  bool IsEquipmentActive(std::string_view itemId) const;
   float GetGunpowderDamageBonus() const;  // percent
   float GetArmorDamageReduction() const;  // factor
 

@@ -9,8 +9,6 @@
 #include "world/sea_area.h"
 #include "world/visible_course.h"
 
-class NpcShip;
-
 // Where a computer ship is at a moment, and where it goes from there.
 struct NpcCourse {
   Vec2 place, heading;  // the heading has length 1, or none

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "npc/npc_ship.h"
-#include "server/lone_server.h"
 #include "npc/server_entity_tick_manager.h"
+#include "server/lone_server.h"
 
 struct ThinkingShip : NpcShip {
   void ServerTickNpc(float seconds) override { ticks.push_back(seconds); }

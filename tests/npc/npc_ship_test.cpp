@@ -2,6 +2,8 @@
 
 #include "combat/player_health.h"
 #include "engine/draw/sprite_renderer.h"
+#include "engine/text.h"
+#include "engine/ui/text.h"
 #include "npc/npc_auto_wander.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
@@ -182,6 +184,30 @@ TEST_F(NpcShipTest, AggressorsFireAtWhoComesNear) {
     EXPECT_EQ(isHitWithin(0.6), isInRange) << place.x << ", " << place.y;
     EXPECT_EQ(isHitWithin(4), isInRange);
   }
+}
+
+TEST_F(NpcShipTest, EverybodyReadsWhatItBringsHim) {
+  World &helper = Join({.headless = false}), &victor = Join({.headless = false});
+  NpcShip& ship = Spawn({-3, 2}, [](NpcShip& one) {
+    one.goldReward = 400;
+    one.pearlsReward = 10;
+    one.expReward = 150;
+  });
+  sea.StepFor(0.5);
+  ship.TakeDamage(1800, ConnectionOf(helper), false, false);
+  ship.TakeDamage(1200, ConnectionOf(victor), false, false);
+  sea.StepFor(0.2);
+  const auto reads = [](World& client, std::string_view line) {
+    bool isShown = false;
+    client.ForEach<Text>([&](const Text& text) { isShown |= text.GetText() == line; });
+    return isShown;
+  };
+  EXPECT_TRUE(reads(helper, Concat("You have contributed, and receive ", AsWritten("240"), " gold ",
+                                   AsWritten("6"), " pearls")));
+  EXPECT_TRUE(reads(victor, Concat("You receive ", AsWritten("60"), " experience points")));
+  EXPECT_TRUE(
+      reads(victor, Concat("You have sunk ", AsWritten("Coalbrow's Pirates"), ", and receive ",
+                           AsWritten("160"), " gold ", AsWritten("4"), " pearls")));
 }
 
 TEST_F(NpcShipTest, SunkTowersWaitForTheirIsland) {

@@ -68,7 +68,7 @@ def cursor():
     pen.ellipse((118, 118, 138, 138), 255)
     picture = shadow(mask.filter(ImageFilter.MaxFilter(9)), 3, 0.9)
     picture.alpha_composite(cast(mask, BRASS, 8, flat=0.78))
-    return picture.resize((64, 64), Image.LANCZOS)
+    return picture.resize((40, 40), Image.LANCZOS)
 
 
 def view_frame():
@@ -136,13 +136,15 @@ def flag(stripes):
 
 
 def admiral_frame():
-    """Brass ends that hold a bar; the middle stays free. It is stretched to the bar's width."""
-    size = (400, 400)
-    mask = rounded(size, (4, 60, 395, 339), 60, (26, 110, 373, 289), 30)
-    ImageDraw.Draw(mask).polygon([(150, 64), (200, 8), (250, 64)], 255)
-    picture = shadow(mask, 5, 0.8, (0, 6))
-    picture.alpha_composite(cast(mask, BRASS, 14))
-    return picture.resize((100, 100), Image.LANCZOS)
+    """Brass around an admiral's bar, drawn out to a point on both sides."""
+    size = (800, 200)
+    mask = rounded(size, (70, 32, 729, 167), 30, (100, 61, 699, 138), 6)
+    pen = ImageDraw.Draw(mask)
+    pen.polygon([(74, 40), (8, 100), (74, 159)], 255)
+    pen.polygon([(725, 40), (791, 100), (725, 159)], 255)
+    picture = shadow(mask, 6, 0.8, (0, 6))
+    picture.alpha_composite(cast(mask, BRASS, 12))
+    return picture.resize((200, 50), Image.LANCZOS)
 
 
 if __name__ == "__main__":
@@ -156,7 +158,7 @@ if __name__ == "__main__":
     planks = wood((512, 512), (22, 14, 10), (48, 30, 20), plank=64)
     prints.save("UI/planks", planks.convert("RGB"), 64)
     prints.save("UI/logo", logo(), 256)
-    prints.save("admiralhp", admiral_frame())
+    prints.save("admiralhp", admiral_frame(), pixelsPerUnit=179)
     for number, look in {
             1: ("…", (150, 150, 158)),
             2: ("?", (150, 150, 158)),

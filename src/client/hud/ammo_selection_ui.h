@@ -1,12 +1,13 @@
 #pragma once
-#include <string>
+#include "client/hud/weapon_supply.h"
 
-#include "engine/component.h"
-
-// The box that shows the chosen ammunition and lets the player choose another.
-class AmmoSelectionUI : public Component {
+// The ammunition of the own cannons. With it come the choice of harpoons and the hotbar.
+class AmmoSelectionUI : public WeaponSupply {
  public:
-  std::string selectedAmmoId;  // what the own cannons fire; empty: nothing
+  AmmoSelectionUI();
+  void OnCreate() override;
 
-  void ApplyLoadedAmmo(const std::string& /*ammoId*/) {}  // the server isn't told
+ protected:
+  const std::string& Remembered() const override;
+  void Remember(const std::string& itemId) override;
 };

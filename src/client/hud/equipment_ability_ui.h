@@ -1,18 +1,20 @@
 #pragma once
 #include <string>
+#include <string_view>
 
-#include "net/net_component.h"
+#include "net/net_call.h"
 
 // Switches gunpowder and armour on and off, and takes the ticket to the event map.
 class EquipmentAbilityUI : public NetComponent {
  public:
-  static EquipmentAbilityUI* LocalInstance() { return nullptr; }  // the own ship's
+  static constexpr std::string_view ticketId = "equip_tropical_ticket";
 
-  bool IsGunpowderActive() const { return false; }
-  bool IsArmorActive() const { return false; }
-  void ToggleEquipmentFromHotbar(const std::string& /*equipId*/) {}
+  void ToggleEquipmentFromHotbar(const std::string& equipId);  // on the owner's client
 
-  // From its list to the hotbar.
-  static bool IsDragging() { return false; }
-  static std::string GetDraggingItemId() { return {}; }
+ private:
+  void Toggle(std::string equipId);
+  void UseTicket(Connection& player);
+
+  Command<std::string> CmdToggleEquipment{this, &EquipmentAbilityUI::Toggle};
+  Command<> CmdUseTropicalTicket{this, &EquipmentAbilityUI::UseTicket};
 };

@@ -1,16 +1,12 @@
 #pragma once
-#include <string>
+#include "client/hud/weapon_supply.h"
 
-#include "engine/component.h"
-
-// The box that shows the chosen harpoon and lets the player choose another.
-class HarpoonSelectionUI : public Component {
+// The harpoons that the own ship throws.
+class HarpoonSelectionUI : public WeaponSupply {
  public:
-  std::string selectedHarpoonId;  // empty: none
+  HarpoonSelectionUI() : WeaponSupply({"harpoon_wooden", "harpoon_iron", "harpoon_steel"}) {}
 
-  void ApplyLoadedHarpoon(const std::string& /*harpoonId*/) {}  // the server isn't told
-
-  // From its list to the hotbar.
-  static bool IsHarpoonDragging() { return false; }
-  static std::string GetDraggingHarpoonId() { return {}; }
+ protected:
+  const std::string& Remembered() const override;
+  void Remember(const std::string& itemId) override;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "client/hud/ammo_selection_ui.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/loading_screen.h"
 #include "client/shell/localization_manager.h"
@@ -77,6 +78,7 @@ void LoginManager::OnStart() {
     OnLoadingProgress(message.progress, message.status.value_or(""));
   });
   client.Handle<PlayerDataReadyMessage>(*this, [this](auto&) {
+    if (NetIdentity* ship = LocalPlayer()) ship->GetObject().GetOrAdd<AmmoSelectionUI>();
     if (!entering.IsRunning()) entering = Start(EnterWhenLoaded());
   });
   client.Handle<LogoutCountdownMessage>(

@@ -104,16 +104,15 @@ Routine LoginManager::ArrangeHud() {
   }
 }
 
-// Parts of the HUD that an earlier session may have hidden, and the attackers it left in the list.
+// Parts of the HUD that an earlier session may have hidden.
 void LoginManager::RestoreSceneCanvases() {
   GetWorld().ForEach<RectTransform>(
       [](RectTransform& element) {
         Object& object = element.GetObject();
         const std::string& name = object.name;
-        if (name.starts_with("megjuan_")) return object.GetWorld().Destroy(&object);
-        const bool isMenu = name == "Dezidur-I-Menus" || name == "menuja" || name == "menuja2";
-        if (isMenu || name == "igjuaj" || name == "megjuan") object.SetActive(true);
-        if (auto* canvas = object.Get<Canvas>(); isMenu && canvas) canvas->SetEnabled(true);
+        if (name != "Dezidur-I-Menus" && name != "menuja" && name != "menuja2") return;
+        object.SetActive(true);
+        if (auto* canvas = object.Get<Canvas>()) canvas->SetEnabled(true);
       },
       true);
 }

@@ -5,7 +5,6 @@
 #include "client/view/label_scale.h"
 #include "client/view/player_world_health_bar.h"
 #include "combat/player_health.h"
-#include "combat/seers_vision_ability.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/draw/world_text.h"
 #include "engine/fields.h"
@@ -23,7 +22,6 @@ void PlayerNameDisplay::Fields(FieldVisitor& field) {
   field("idFontSize", idFontSize);
   field("idColor", idColor);
   field("seerHpOffset", seerHpOffset);
-  field("seerHpColor", seerHpColor);
   field("serverName", serverName);
   field("barOffset", barOffset);
   field("barWidth", barWidth);
@@ -32,27 +30,14 @@ void PlayerNameDisplay::Fields(FieldVisitor& field) {
 
 void PlayerNameDisplay::OnCreate() {
   if (GetWorld().headless) return SetEnabled(false);
-  name = AddLine("PlayerNameContainer", "PlayerNameLabel", nameFontSize, 100);
+  name = AddLabel(GetObject(), "PlayerNameLabel", nameFontSize, 100);
   medal = AddMedal("MedalSprite");
   bpMedal = AddMedal("BpMedalSprite");
-  id = AddLine("PlayerIdContainer", "PlayerIdLabel", idFontSize, 100);
-  seerHp = AddLine("PlayerSeerHpContainer", "PlayerSeerHpLabel", nameFontSize, 102);
-  seerHp.text->SetTint(seerHpColor);
-  seerHp.text->SetEnabled(false);
-}
-
-PlayerNameDisplay::Line PlayerNameDisplay::AddLine(const char* container, const char* label,
-                                                   float size, int order) {
-  Object& around = GetWorld().Create(container, &GetObject());
-  auto& text = GetWorld().Create(label, &around).Add<WorldText>();
-  text.SetFontSize(size);
-  text.SetOutline(0.012f, {0, 0, 0, 0.85f});
-  text.SetOrder(order);
-  return {around, text};
+  id = AddLabel(GetObject(), "PlayerIdLabel", idFontSize, 100);
 }
 
 SpriteRenderer& PlayerNameDisplay::AddMedal(const char* called) {
-  auto& picture = GetWorld().Create(called, name.container.Get()).Add<SpriteRenderer>();
+  auto& picture = GetWorld().Create(called, &name->GetObject()).Add<SpriteRenderer>();
   picture.SetOrder(101);
   picture.SetEnabled(false);
   return picture;
@@ -60,10 +45,10 @@ SpriteRenderer& PlayerNameDisplay::AddMedal(const char* called) {
 
 void PlayerNameDisplay::OnStart() {
   ship = GetObject().GetAbove<ShipRouteMove>();
-  health = GetObject().GetAbove<PlayerHealth>();
-  if (!health || Get<PlayerWorldHealthBar>()) return;
+  if (!Get<PlayerHealth>() || Get<PlayerWorldHealthBar>()) return;
   auto& bar = GetObject().Add<PlayerWorldHealthBar>();
   bar.barOffset = barOffset;
+  bar.seerHpOffset = seerHpOffset;
   bar.barWidth = barWidth;
   bar.barHeight = barHeight;
 }
@@ -73,11 +58,9 @@ void PlayerNameDisplay::OnUpdate() {
   const auto now =
       std::tie(ship->playerName, ship->guildTag, ship->playerId, ship->medalIndex,
                ship->bpMedalSpriteId, ship->bpMedalVisible, ship->earlyPirateBadgeVisible);
-  if (shown != now) {
-    shown = now;
-    ShowIdentity();
-  }
-  ShowHitPoints();
+  if (shown == now) return;
+  shown = now;
+  ShowIdentity();
 }
 
 static std::string Colored(const Color& color, std::string_view text) {
@@ -95,9 +78,9 @@ static void ShowPicture(SpriteRenderer& medal, const std::string& path) {
 void PlayerNameDisplay::ShowIdentity() {
   const std::string tag = Nfkc(ship->guildTag), called = Nfkc(ship->playerName);
   const std::string guild = tag.empty() ? "" : Concat("<color=#FFD700>[", tag, "]</color> ");
-  name.text->SetText(called.empty() ? "" : guild + Colored(nameColor, called));
+  name->SetText(called.empty() ? "" : guild + Colored(nameColor, called));
   const int number = ship->playerId;
-  id.text->SetText(number > 0 ? Colored(idColor, Concat(serverName, "-", number)) : "");
+  id->SetText(number > 0 ? Colored(idColor, Concat(serverName, "-", number)) : "");
 
   const int rank = ship->medalIndex, badge = ship->bpMedalSpriteId;
   ShowPicture(*medal, rank >= 1 && rank <= 18 ? Concat("medal/", rank) : "");
@@ -112,9 +95,9 @@ void PlayerNameDisplay::ShowIdentity() {
 
 // Beside the name. Short names leave the medals where they are, long ones push them outwards.
 void PlayerNameDisplay::PlaceMedals() {
-  if (name.text->Text().empty()) return;
-  const Rect text = name.text->TextBounds();
-  const float top = name.text->Ascender(), height = top - name.text->Descender();
+  if (name->Text().empty()) return;
+  const Rect text = name->TextBounds();
+  const float top = name->Ascender(), height = top - name->Descender();
   const float middle = top - height / 2 + height * 0.05f, least = height * 3.5f;
   auto place = [&](SpriteRenderer& picture, float side, float edge) {
     if (!picture.GetSprite()) return;
@@ -128,37 +111,10 @@ void PlayerNameDisplay::PlaceMedals() {
   place(*bpMedal, 1, text.x + text.width);
 }
 
-std::string PlayerNameDisplay::FormatHp(int value) {
-  if (value < 1000) return std::to_string(value);
-  const bool isMillion = value > 999999;
-  char text[16];
-  std::snprintf(text, sizeof text, "%.1f%c", value / (isMillion ? 1e6 : 1e3),
-                isMillion ? 'M' : 'k');
-  return text;
-}
-
-void PlayerNameDisplay::ShowHitPoints() {
-  if (!health) return;
-  const bool isShown = !ship->IsLocalPlayer() && health->hp > 0 && !health->isDead &&
-                       SeersVisionAbility::ShouldShowHpAt(GetObject().Position());
-  seerHp.text->SetEnabled(isShown);
-  if (!isShown || (shownHp == health->hp && shownMaxHp == health->maxHp)) return;
-  shownHp = health->hp;
-  shownMaxHp = health->maxHp;
-  seerHp.text->SetText(Concat("HP: ", FormatHp(shownHp), " / ", FormatHp(shownMaxHp)));
-}
-
 void PlayerNameDisplay::OnLateUpdate() {
   const float now = LabelScale();
   if (now == scale) return;
   scale = now;
-  const Vec2 units = UnitsOfShip(GetObject());
-  auto place = [&](const Line& line, const Vec3& offset) {
-    const Vec2 at = LabelPlace(offset, scale);
-    line.container->SetLocalPosition({at.x * units.x, at.y * units.y});
-    line.container->SetLocalScale({scale * units.x, scale * units.y, 1});
-  };
-  place(name, nameOffset);
-  place(id, idOffset);
-  place(seerHp, seerHpOffset);
+  PlaceLabel(name->GetObject(), nameOffset, scale);
+  PlaceLabel(id->GetObject(), idOffset, scale);
 }

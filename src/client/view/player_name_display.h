@@ -5,18 +5,14 @@
 #include "engine/component.h"
 #include "engine/draw/shapes.h"
 
-class PlayerHealth;
 class ShipRouteMove;
 class SpriteRenderer;
 class WorldText;
 
 // Writes under a player's ship who sails it: guild and name between the medals, then the server and
-// the player's number. Other ships within the own seer's vision also tell their hit points. All of
-// it keeps its size on the screen. The ship's health bar comes along.
+// the player's number. All of it keeps its size on the screen. The ship's health bar comes along.
 class PlayerNameDisplay : public Component {
  public:
-  static std::string FormatHp(int value);  // 950, 1.5k, 2.5M
-
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnStart() override;
@@ -24,31 +20,23 @@ class PlayerNameDisplay : public Component {
   void OnLateUpdate() override;
 
  private:
-  struct Line {
-    Ref<Object> container;
-    Ref<WorldText> text;
-  };
-  Line AddLine(const char* container, const char* label, float size, int order);
   SpriteRenderer& AddMedal(const char* name);
   void ShowIdentity();
   void PlaceMedals();
-  void ShowHitPoints();
 
   // Offsets are in units of the label, sizes in points.
   Vec3 nameOffset{0, -0.55f}, idOffset{0, -0.65f}, seerHpOffset{0, -0.98f};
   float nameFontSize = 2.2f, idFontSize = 1.5f;
-  Color nameColor, idColor{0.7f, 0.7f, 0.7f, 1}, seerHpColor{0.75f, 0.9f, 1, 0.9f};
+  Color nameColor, idColor{0.7f, 0.7f, 0.7f, 1};
   std::string serverName = "TEST1";
   Vec3 barOffset{0, -1.1f};
   float barWidth = 0.8f, barHeight = 0.07f;
 
   Ref<ShipRouteMove> ship;
-  Ref<PlayerHealth> health;
-  Line name, id, seerHp;
+  Ref<WorldText> name, id;
   Ref<SpriteRenderer> medal, bpMedal;  // to the left and right of the name
 
   // Name, guild and badges as last written.
   std::tuple<std::string, std::string, int, int, int, bool, bool> shown;
-  int shownHp = -1, shownMaxHp = -1;
   float scale = 0;
 };

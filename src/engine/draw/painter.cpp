@@ -39,6 +39,7 @@ void Painter::Begin() {
   indices.clear();
   clips.assign(1, {0, 0, size.x, size.y});
   isLight = false;
+  opacity = 1;
   SDL_SetRenderDrawBlendMode(screen.Renderer(), SDL_BLENDMODE_BLEND);  // of plain colours
   ApplyClip();
 }
@@ -116,6 +117,7 @@ void Painter::Quad(Texture* texture, const Rect& part, const Vec2 (&at)[4], Pixe
 // The drawing library counts from the top and refuses a whole batch for one texture position that a
 // rounding error took beyond the edge.
 void Painter::AddCorner(Vec2 at, Pixel color, Vec2 uv) {
+  if (opacity < 1) color.a = uint8_t(float(color.a) * opacity + 0.5f);
   corners.push_back(
       {{at.x, height - at.y}, color, {std::clamp(uv.x, 0.f, 1.f), std::clamp(1 - uv.y, 0.f, 1.f)}});
 }

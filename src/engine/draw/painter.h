@@ -50,6 +50,9 @@ class Painter {
   void PopClip();
   const Rect& Clip() const { return clips.back(); }
 
+  // From here on everything is that much fainter.
+  void SetOpacity(float fraction) { opacity = fraction; }
+
   // From here on colours add to what is there instead of covering it.
   void SetLight(bool on);
 
@@ -67,6 +70,7 @@ class Painter {
   const Texture* source = nullptr;
   SDL_Texture* current = nullptr;  // a version of the source
   bool isLight = false;
+  float opacity = 1;
   std::vector<Vertex> corners;
   std::vector<int> indices;
   std::vector<Rect> clips;

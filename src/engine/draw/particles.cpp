@@ -29,6 +29,7 @@ void Particles::Emit(const Particle& particle) {
   if (GetWorld().headless || !IsRunning() || limit == 0) return;
   if (living.size() >= limit) living.erase(living.begin());
   living.push_back({particle});
+  living.back().firstFrame = GetWorld().random.Int(0, int(frames.size()));
 }
 
 void Particles::Clear() { living.clear(); }
@@ -66,21 +67,22 @@ void Particles::Move(Living& one, float seconds) const {
   one.position += way * (2 * wandering * seconds);
 }
 
+const SpriteData& Particles::PictureOf(const Living& one) const {
+  if (frames.empty()) return sprite ? *sprite : *SoftDot();
+  const auto frame = size_t(one.firstFrame) + size_t(one.age / frameSeconds);
+  return *frames[frame % frames.size()];
+}
+
 void Particles::Draw(Painter& painter, const Affine& toScreen) const {
-  const SpriteData& picture = sprite ? *sprite : *SoftDot();
-  if (!picture.texture) return;
-  const Rect part = picture.TextureBox();
   const float scale = toScreen.y.Length() / 2;
   for (const Living& one : living) {
+    const SpriteData& picture = PictureOf(one);
+    if (!picture.texture) continue;
     const float t = one.age / one.life, reach = one.size * size(t) * scale;
-    const Vec2 at = toScreen(one.position);
+    const Affine place = Affine::Place(toScreen(one.position), one.turn, {reach, reach});
     Color shade = one.color * color(t) * Tint();
     shade.a *= opacity(t);
-    painter.Quad(picture.texture.get(), part,
-                 {{at.x - reach, at.y - reach},
-                  {at.x + reach, at.y - reach},
-                  {at.x + reach, at.y + reach},
-                  {at.x - reach, at.y + reach}},
-                 shade);
+    painter.Quad(picture.texture.get(), picture.TextureBox(),
+                 {place({-1, -1}), place({1, -1}), place({1, 1}), place({-1, 1})}, shade);
   }
 }

@@ -16,9 +16,12 @@ class Particles : public Visual {
     float life = 1;           // seconds
     float size = 0.1f;
     Color color;
+    float turn = 0;  // degrees
   };
 
-  Sprite sprite;        // a soft round dot if none is set
+  Sprite sprite;               // a soft round dot if none is set
+  std::vector<Sprite> frames;  // or these in turn; each particle begins with one of its own
+  float frameSeconds = 0.05f;
   size_t limit = 100;   // beyond it, the oldest one gives way
   bool inWorld = true;  // they stay behind when the object moves on
   float wandering = 0;  // units a second, to and fro
@@ -41,8 +44,10 @@ class Particles : public Visual {
  private:
   struct Living : Particle {
     float age = 0;
+    int firstFrame = 0;
   };
   void Move(Living& one, float seconds) const;
+  const SpriteData& PictureOf(const Living& one) const;
   Affine ToWorld() const override { return inWorld ? Affine() : Visual::ToWorld(); }
   Rect LocalBox() const override { return box; }
   void Draw(Painter& painter, const Affine& toScreen) const override;

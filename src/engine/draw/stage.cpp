@@ -55,7 +55,11 @@ void Stage::Draw() {
     if (!camera->drawsNothing) {
       FindSeen(camera->View());
       const Affine toScreen = camera->ToScreen();
-      for (const Seen& one : seen) one.visual->Draw(*painter, toScreen * one.place);
+      for (const Seen& one : seen) {
+        painter->SetOpacity(one.visual->opacity);
+        one.visual->Draw(*painter, toScreen * one.place);
+      }
+      painter->SetOpacity(1);
     }
     painter->PopClip();
   }

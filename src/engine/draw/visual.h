@@ -11,6 +11,7 @@ Affine WorldPlace(const Object& object);  // from the object's own space to the 
 class Visual : public Component {
  public:
   bool isUpright = false;  // like a ship on the sea
+  float opacity = 1;       // on top of its tint's, for what fades as a whole
 
   int Order() const { return order; }
   void SetOrder(int value);

@@ -107,7 +107,7 @@ TEST_F(ShipLabels, KeepTheirSizeOnTheScreenAndStayOffTheHull) {
     const float pixels = Camera::Main()->PixelsPerUnit();
     auto sizeOf = [&](const Bounds& bounds) { return bounds.halfSize.XY() * (2 * pixels); };
     const Bounds name = Part(&sea.OwnShip(own), "PlayerNameLabel").WorldBounds();
-    const Bounds bar = Part(&sea.OwnShip(own), "PlayerHealthBarBorder").WorldBounds();
+    const Bounds bar = Part(&sea.OwnShip(own), "HealthBarBorder").WorldBounds();
     if (halfHeight == 7) {
       nameSize = sizeOf(name);
       barSize = sizeOf(bar);
@@ -130,8 +130,8 @@ TEST_F(ShipLabels, HealthBarShrinksToItsLeftEnd) {
     health.hp = hp;
     sea.StepFor(0.2);
     WorldScope scope(own);
-    const Bounds whole = Part(&sea.OwnShip(own), "PlayerHealthBarBG").WorldBounds();
-    const Bounds fill = Part(&sea.OwnShip(own), "PlayerHealthBarFill").WorldBounds();
+    const Bounds whole = Part(&sea.OwnShip(own), "HealthBarBG").WorldBounds();
+    const Bounds fill = Part(&sea.OwnShip(own), "HealthBarFill").WorldBounds();
     EXPECT_NEAR(fill.halfSize.x, whole.halfSize.x * float(hp) / 1000, 0.001f);
     EXPECT_NEAR(fill.Min().x, whole.Min().x, 0.001f);
   }
@@ -147,7 +147,7 @@ TEST_F(ShipLabels, HealthBarShrinksToItsLeftEnd) {
 TEST_F(ShipLabels, HitPointsAreShort) {
   const std::pair<int, const char*> cases[] = {
       {950, "950"}, {1500, "1.5k"}, {999999, "1000.0k"}, {2500000, "2.5M"}};
-  for (const auto& [value, text] : cases) EXPECT_EQ(PlayerNameDisplay::FormatHp(value), text);
+  for (const auto& [value, text] : cases) EXPECT_EQ(WorldHealthBar::FormatHp(value), text);
 }
 
 TEST_F(ShipLabels, FogSurroundsTheOwnShipOnly) {
@@ -160,7 +160,7 @@ TEST_F(ShipLabels, FogSurroundsTheOwnShipOnly) {
   // The fog lies over strangers and under everything of the own ship.
   EXPECT_EQ(Part(ship, "LocalVisionFogOverlay").Order(), 250);
   EXPECT_EQ(Part(ship, "PlayerNameLabel").Order(), 300);
-  EXPECT_EQ(Part(ship, "PlayerHealthBarFill").Order(), 300);
+  EXPECT_EQ(Part(ship, "HealthBarFill").Order(), 300);
   EXPECT_EQ(Part(stranger, "PlayerNameLabel").Order(), 100);
 
   WorldScope scope(own);

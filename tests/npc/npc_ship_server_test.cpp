@@ -1,8 +1,8 @@
-#include "npc/npc_auto_wander.h"
 #include "npc/npc_ship.h"
+
+#include "npc/npc_auto_wander.h"
 #include "player/player_currency.h"
 #include "server/login_test.h"
-#include "server/server_login_system.h"
 #include "world/map_zone_manager.h"
 #include "world/npc_route_move.h"
 
@@ -57,6 +57,9 @@ TEST_F(NpcShipServer, EverybodyIsPaidByHisPartOfTheDamage) {
     ExpectGain("anne", before[0], c.gain[0]);
     ExpectGain("ben", before[1], c.gain[1]);
   }
+  WaitUntil([&] { return Stored<int>("npc_kills", "ben") == 3; });
+  EXPECT_EQ(Stored<int>("npc_kills", "anne"), 0);
+  EXPECT_EQ(Stored<int>("pirate_damage_total", "ben"), 1200 + 30 + 1);
 }
 
 TEST_F(NpcShipServer, TheBossLeavesADesignToWhoSinksIt) {
@@ -75,8 +78,9 @@ TEST_F(NpcShipServer, TheBossLeavesADesignToWhoSinksIt) {
   ExpectGain("ben", before[1], {1, 2000, 20000});
   const auto owners = [&] {
     return DatabaseConnection(connectionString)
-        .Select("SELECT username FROM player_elites JOIN accounts ON accounts.id=player_id "
-                "WHERE elite_level=66");
+        .Select(
+            "SELECT username FROM player_elites JOIN accounts ON accounts.id=player_id "
+            "WHERE elite_level=66");
   };
   WaitUntil([&] { return owners().size() == 1; });
   EXPECT_EQ(owners()[0].Get<std::string>("username"), "ben");

@@ -1,0 +1,94 @@
+#include "client/hud/item_popup.h"
+
+#include <algorithm>
+
+#include "client/hud/item_box.h"
+#include "client/hud/item_drag.h"
+#include "client/hud/item_face.h"
+#include "client/hud/item_use.h"
+#include "client/hud/time_left.h"
+#include "client/kit/palette.h"
+#include "client/kit/window.h"
+#include "engine/input.h"
+#include "engine/ui/layout.h"
+#include "engine/ui/text.h"
+#include "market/item.h"
+
+static const Registered<ItemPopup> registered;
+
+static constexpr float gap = 8;  // units between box and list
+
+void ItemPopup::OnCreate() {
+  rows.Setup(GetObject(), "Row", &Row::itemId,
+             [this](const Element& element, const Row& row) { Fill(element, row); });
+}
+
+void ItemPopup::Toggle(ItemBox& nextBox) {
+  auto& window = *Get<Window>();
+  if (window.IsOpen() && box == &nextBox) return window.Close();
+  box = nextBox;
+  window.Open();
+  const Element list(GetObject());
+  list("Title").Say(box->title);
+  OnUpdate();
+  LayoutGroup::LayOutNow();
+  Place();
+}
+
+void ItemPopup::OnUpdate() {
+  if (!box) return;
+  items.clear();
+  for (const auto& itemId : box->items) {
+    const ItemUse use = ItemUse::Of(itemId);
+    const bool isEquipment = Item::Find(itemId)->kind == ItemKind::Equipment;
+    if (isEquipment || use.count > 0 || use.wait > 0) items.push_back(RowOf(itemId));
+  }
+  rows.Show(items);
+}
+
+ItemPopup::Row ItemPopup::RowOf(const std::string& itemId) {
+  const ItemUse use = ItemUse::Of(itemId);
+  Row row{.itemId = itemId, .color = Palette::green, .isOn = use.isOn, .isOwned = use.count > 0};
+  if (use.meaning != ItemUse::Order) {
+    row.state = use.isOn ? "ACTIVE" : "OFF";
+    if (!use.isOn) row.color = Palette::faded;
+  } else if (use.timeLeft > 0) {
+    row.state = FormatTime(use.timeLeft);
+  } else if (use.wait > 0) {
+    row.state = FormatTime(use.wait);
+    row.color = Palette::red;
+  } else if (use.count > 0) {
+    row.state = "Ready";
+  }
+  return row;
+}
+
+void ItemPopup::Fill(const Element& element, const Row& row) {
+  const Item& item = *Item::Find(row.itemId);
+  element("Item").Get<ItemFace>()->Show(row.itemId);
+  element("Name").Say(item.displayName);
+  element("Effect").Say(item.Effect());
+  element("State").Say(row.state).Get<Text>()->color = row.color;
+  element.Select(row.isOn);
+  element.Get<ItemDrag>()->SetEnabled(row.isOwned);
+  element.Click(*this, [this, itemId = row.itemId] {
+    const bool isSwitch = ItemUse::Of(itemId).meaning == ItemUse::Switch;
+    ItemUse::Begin(itemId);
+    if (!isSwitch) Get<Window>()->Close();
+  });
+}
+
+// Over the box, and whole.
+void ItemPopup::Place() {
+  const Rect screen = Input::Get().SafeArea(), over = box->Get<RectTransform>()->ScreenBounds();
+  auto& list = *Get<RectTransform>();
+  const Rect own = list.ScreenBounds();
+  const float scale = RectFrame::Of(GetObject()).toScreen.y.Length();
+  const auto within = [](float place, float size, float low, float room) {
+    return std::max(std::min(place, low + room - size), low);
+  };
+  const Vec2 corner{
+      within(over.Center().x - own.width / 2, own.width, screen.x, screen.width),
+      within(over.y + over.height + gap * scale, own.height, screen.y, screen.height)};
+  list.SetScreenPosition(list.ScreenPosition() + corner - own.Min());
+}

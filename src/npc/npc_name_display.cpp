@@ -1,0 +1,42 @@
+#include "npc/npc_name_display.h"
+
+#include "client/view/label_scale.h"
+#include "engine/draw/world_text.h"
+#include "engine/fields.h"
+#include "engine/text.h"
+#include "engine/world.h"
+#include "npc/animal_entity.h"
+#include "npc/npc_ship.h"
+
+static const Registered<NpcNameDisplay> registered;
+
+static constexpr float fontSize = 2.2f;
+static constexpr Color nameColor{0.56f, 0.72f, 0.84f, 1};
+
+void NpcNameDisplay::Fields(FieldVisitor& field) { field("nameOffset", nameOffset); }
+
+void NpcNameDisplay::OnCreate() {
+  if (GetWorld().headless) return SetEnabled(false);
+  name = AddLabel(GetObject(), "NpcNameLabel", fontSize, 100);
+  name->SetTint(nameColor);
+}
+
+void NpcNameDisplay::OnUpdate() {
+  const auto show = [this](const auto& creature, const std::string& called) {
+    name->SetEnabled(isVisible && creature.hp > 0 && !creature.isDead);
+    if (shownName == called) return;
+    shownName = called;
+    name->SetText(Nfkc(called));
+  };
+  if (const auto* ship = Get<NpcShip>())
+    show(*ship, ship->npcName);
+  else if (const auto* animal = Get<AnimalEntity>())
+    show(*animal, animal->animalName);
+}
+
+void NpcNameDisplay::OnLateUpdate() {
+  const float now = LabelScale();
+  if (now == scale) return;
+  scale = now;
+  PlaceLabel(name->GetObject(), nameOffset, scale);
+}
