@@ -50,8 +50,7 @@ void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
     event->OnPlayerRespawnedOutOfTropical(client);
   }
   health.ServerRespawn(std::max(std::min(health.maxHp.Get(), MostHitPoints(ship)), 1));
-  const Vec2 place =
-      beforeEvent ? beforeEvent->position : MapZoneManager::RandomPlaceOn(mapId);
+  const Vec2 place = beforeEvent ? beforeEvent->position : MapZoneManager::RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
   GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
 }

@@ -36,9 +36,7 @@ Routine CalmCountdown::Run(Ref<Connection> client, Tell tell, Leave leave, bool 
   // A player whose connection has closed leaves the ship behind.
   const auto isHere = [&] { return client && client->Player(); };
   const auto isMoving = [&] { return client->Player()->Get<ShipRouteMove>()->netMoving.Get(); };
-  const auto hasFought = [&] {
-    return PlayerHealth::GetLastFightTime(*client->Player()) > start;
-  };
+  const auto hasFought = [&] { return PlayerHealth::GetLastFightTime(*client->Player()) > start; };
   const auto isCalm = [&] { return !isMoving() && !hasFought(); };
 
   if (isParking) {

@@ -62,8 +62,7 @@ void ServerTropicalSystem::OnStart() {
   NetServer& net = NetServer::Current();
   net.Handle<TropicalLeaveRequestMessage>(
       *this, [this](Connection& client, auto&) { OnLeaveRequest(client); });
-  net.Handle<TropicalCancelMessage>(*this,
-                                    [this](Connection& client, auto&) { OnCancel(client); });
+  net.Handle<TropicalCancelMessage>(*this, [this](Connection& client, auto&) { OnCancel(client); });
   Every(1, 1, [this] { TellPlayersInside(StateFor(true)); });
 }
 
@@ -115,8 +114,7 @@ void ServerTropicalSystem::Enter(Connection& client) {
   const NetIdentity& ship = *client.Player();
   auto& map = *ship.Get<MapZoneManager>();
   const int playerId = ShipIdentity::PlayerIdOf(ship);
-  const MapPlace& here = waysBack[playerId] = {map.currentMapId,
-                                               ship.GetObject().Position().XY()};
+  const MapPlace& here = waysBack[playerId] = {map.currentMapId, ship.GetObject().Position().XY()};
   Database().SaveTropicalReturnState(playerId, true, here);
 
   const Vec2 middle = MapZoneManager::GetMapBounds(mapId)->WorldBounds().center.XY();

@@ -4,8 +4,8 @@
 #include "protocol/event_map_messages.h"
 
 // What the player sees of the event map: the countdowns on the way there and back, the way out, how
-// far its boss is, and when it comes. It belongs to the own ship, so that nothing of it outlasts the
-// connection.
+// far its boss is, and when it comes. It belongs to the own ship, so that nothing of it outlasts
+// the connection.
 class TropicalClientUI : public Component {
  public:
   static bool InsideTropical();  // the own ship
