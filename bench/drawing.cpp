@@ -1,7 +1,7 @@
 // What a frame costs a player's client while it draws many ships that sail around its own, in full
 // HD; then the same with ten sounds and 500 particles, and behind a large window, a shop of 1,200
-// elements:
-//   drawing [ships 100] [seconds 10] [picture.png] [shop.png]
+// elements; and at last a sea with 30 computer ships alone:
+//   drawing [ships 100] [seconds 10] [picture.png] [shop.png] [pirates.png]
 // It is the processor time of the main thread without the drawing library, which depends on the
 // graphics card: the library draws only the pictures.
 #include <SDL.h>
@@ -26,6 +26,9 @@
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
+#include "npc/npc_auto_wander.h"
+#include "npc/npc_ship.h"
+#include "world/npc_route_move.h"
 #include "world/ship_route_move.h"
 
 static double Milliseconds() {
@@ -75,6 +78,12 @@ struct Shipyard : NetworkManager {
     identity.SetBpMedalSpriteId(101 + number % 61);
     return ship;
   }
+  static Object& BuildPirate(World& world) {
+    Object& ship = world.Instantiate(*world.Template("NpcSloop"), Vec3(InView(world)));
+    world.Destroy(ship.Get<NpcAutoWander_UseShipRouteMove>());  // it would leave the view
+    ship.Get<NpcShip>()->mapId = "1-1";
+    return ship;
+  }
 };
 
 // Ten ships that leave a wake and make a noise.
@@ -116,7 +125,7 @@ void OpenShop(World& client) {
 // A server with ships that keep sailing, and the client of one of them.
 class Sea {
  public:
-  explicit Sea(int shipCount) {
+  explicit Sea(int shipCount, int pirateCount = 0) {
     server.LoadScenes({"world"});
     server.Create("Shipyard").Add<Shipyard>();
     NetServer& net = NetServer::Current();
@@ -126,6 +135,11 @@ class Sea {
       Object& ship = Shipyard::Build(server, i);
       net.Spawn(ship);
       ships.push_back(ship.Get<ShipRouteMove>());
+    }
+    for (int i = 0; i < pirateCount; ++i) {
+      Object& ship = Shipyard::BuildPirate(server);
+      net.Spawn(ship);
+      pirates.push_back(ship.Get<NpcRouteMove>());
     }
     const uint16_t port = net.Port();
 
@@ -144,6 +158,8 @@ class Sea {
     time += frame;
     for (size_t i = 0; i < ships.size(); ++i)
       if ((server.frame + i) % 180 == 0) ships[i]->ServerSetTarget(Shipyard::InView(server));
+    for (size_t i = 0; i < pirates.size(); ++i)
+      if ((server.frame + i) % 180 == 0) pirates[i]->ServerSetTarget(Shipyard::InView(server));
     server.Step(frame);
     allocations = batches = 0;
     const double start = Milliseconds();
@@ -176,6 +192,7 @@ class Sea {
   World server, client{WorldSetup{.headless = false}};
   WorldScope serverScope{server};
   std::vector<ShipRouteMove*> ships;
+  std::vector<NpcRouteMove*> pirates;
 };
 }  // namespace
 
@@ -194,4 +211,5 @@ int main(int argc, char** argv) {
     OpenShop(sea.client);
   }
   sea.Measure("Behind a shop", seconds, argc > 4 ? argv[4] : nullptr);
+  Sea(1, 30).Measure("30 computer ships", seconds, argc > 5 ? argv[5] : nullptr);
 }

@@ -10,6 +10,8 @@ class Visual;
 // and health bar, and disappear towards the end of a range if it has one.
 class EntityFadeEffect : public Component {
  public:
+  float interestRange = 500;  // world units; most never get that far
+
   void StartFadeIn();
   bool IsFading() const { return age < fadeInDuration || CurrentAlpha() < 0.99f; }
   float CurrentAlpha() const { return alpha; }
@@ -24,8 +26,7 @@ class EntityFadeEffect : public Component {
   void Show(float opacity);
   void FadeWithDistance();
 
-  float fadeInDuration = 1.6f;  // seconds
-  float interestRange = 500;    // world units; most never get that far
+  float fadeInDuration = 1.6f;                                // seconds
   float fadeOutStartPercent = 0.6f, nameHidePercent = 0.55f;  // of the range
 
   std::vector<Ref<Visual>> parts;

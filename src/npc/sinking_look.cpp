@@ -37,7 +37,6 @@ void SinkingLook::Show(Stage next) {
   for (auto* sprite : Sprites())
     sprite->SetEnabled(isWhole || (isOnShownMap && stage == Stage::Sinking));
   entity.Get<Collider>()->SetEnabled(isOnShownMap && stage == Stage::Afloat);
-  entity.Get<EntityFadeEffect>()->SetEnabled(isWhole);  // it sets the opacity, too
   entity.Get<NpcHealthBar>()->SetVisible(isWhole);
   entity.Get<NpcNameDisplay>()->SetVisible(isWhole);
   if (!isWhole) entity.Get<NpcSelectionRing>()->HideAll();
