@@ -222,6 +222,7 @@ int RunServer(const char* reportFile, int players) {
   WorldScope scope(world);
   world.random = Random(uint64_t(report.lastDeal + 1));
   world.LoadScenes({"world", "server"});
+  world.Destroy(world.FindAny("Spawners"));  // nobody earns anything but what is counted here
   static std::atomic<bool> isAskedToEnd = false;
   std::signal(SIGTERM, [](int) { isAskedToEnd = true; });
   FramePacer pacer;
@@ -241,11 +242,12 @@ int RunServer(const char* reportFile, int players) {
   return world.ExitCode();
 }
 
-// A program that can be killed and started again.
+// A program that can be killed and started again. It ends with the thread that started it.
 class Process {
  public:
-  Process(std::vector<std::string> arguments, std::string output)
-      : arguments(std::move(arguments)), output(std::move(output)) {
+  Process(std::vector<std::string> command, std::string output)
+      : arguments{"setpriv", "--pdeathsig", "KILL"}, output(std::move(output)) {
+    arguments.insert(arguments.end(), command.begin(), command.end());
     Start();
   }
   ~Process() { End(SIGKILL); }
@@ -408,27 +410,11 @@ int CountFaults(const std::string& connectionString, Report& report, int players
   return check.faults;
 }
 
-int Run(const std::string& folder, int kills, int outages, int players, uint64_t seed) {
-  const std::string reportFile = folder + "/report",
-                    connectionString = getenv("GAME_DB_CONNECTION");
-  Report& report = Open(reportFile.c_str());
-  Database database(connectionString);
-  EnsureTables(connectionString);
-  {
-    DatabaseConnection db(connectionString);
-    db.Execute("CREATE TABLE treasury (gold BIGINT NOT NULL)");
-    db.Execute("INSERT INTO treasury VALUES (0)");
-    db.Execute("CREATE TABLE claims (player INT, claim INT, PRIMARY KEY (player, claim))");
-    db.Execute("CREATE TABLE deals (number BIGINT PRIMARY KEY, payer INT, receiver INT, gold INT)");
-  }
-  DatabaseLine line(connectionString);
-  setenv("GAME_DB_CONNECTION", line.connectionString.c_str(), true);
-
-  std::atomic<int> outagesLeft = outages;
-  std::thread failures([&] { RunOutages(database, line, Random(seed), outages, outagesLeft); });
-  Process server({"/proc/self/exe", "--server", reportFile, std::to_string(players)},
-                 folder + "/server.log");
-  Random random(seed + 1);
+// Kills the server until nothing is left to happen, lets it run for a while and ends it.
+int Play(Report& report, const std::string& reportFile, int players, int kills,
+         const std::atomic<int>& outagesLeft, Random random) {
+  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
+  Process server({program, "--server", reportFile, std::to_string(players)}, reportFile + ".log");
   const auto waitUntilPlayed = [&] {
     while (report.inWorld < players / 3) {
       if (server.HasEnded()) server.Start();  // it found no database
@@ -447,10 +433,33 @@ int Run(const std::string& folder, int kills, int outages, int players, uint64_t
                 static_cast<long long>(report.lastDeal));
     std::fflush(stdout);
   }
-  failures.join();
   waitUntilPlayed();
   std::this_thread::sleep_for(3s);
-  const int exitCode = server.End(SIGTERM);
+  return server.End(SIGTERM);
+}
+
+int Run(const std::string& folder, int kills, int outages, int players, uint64_t seed) {
+  const std::string reportFile = folder + "/report",
+                    connectionString = getenv("GAME_DB_CONNECTION");
+  Report& report = Open(reportFile.c_str());
+  Database database(connectionString);
+  EnsureTables(connectionString);
+  {
+    DatabaseConnection db(connectionString);
+    db.Execute("CREATE TABLE treasury (gold BIGINT NOT NULL)");
+    db.Execute("INSERT INTO treasury VALUES (0)");
+    db.Execute("CREATE TABLE claims (player INT, claim INT, PRIMARY KEY (player, claim))");
+    db.Execute("CREATE TABLE deals (number BIGINT PRIMARY KEY, payer INT, receiver INT, gold INT)");
+  }
+  DatabaseLine line(connectionString);
+  setenv("GAME_DB_CONNECTION", line.connectionString.c_str(), true);
+
+  std::atomic<int> outagesLeft = outages;
+  int exitCode = 0;
+  std::thread play(
+      [&] { exitCode = Play(report, reportFile, players, kills, outagesLeft, Random(seed + 1)); });
+  RunOutages(database, line, Random(seed), outages, outagesLeft);
+  play.join();
   const int faults = CountFaults(connectionString, report, players) + (exitCode != 0);
   database.End(SIGTERM);
   std::printf(

@@ -1,8 +1,8 @@
 // What the life of the sea costs the server while players sail, without the network's own part:
-//   sea [players 200] [ships 220] [seconds 20]
+//   sea [players 200] [seconds 20]
 // The players sail on ten of the maps and set a new course every five seconds, first alone and then
-// among the computer ships. Then they rest, which tells what a ship costs those who see it, and at
-// last they leave.
+// among the ships, animals and flotsam of the real game. Then they rest in peace, which tells what
+// a ship costs those who see it, and at last they leave.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -23,7 +23,7 @@
 
 namespace {
 constexpr double frame = 1 / 60.0;
-constexpr size_t maps = 20, sailedMaps = 10;
+constexpr size_t sailedMaps = 10;
 
 std::string MapId(size_t number) {
   return std::to_string(number / 2 % 10 + 1) + (number % 2 ? "-2" : "-1");
@@ -43,7 +43,8 @@ struct Shipyard : NetworkManager {
 class Sea {
  public:
   explicit Sea(int players) {
-    server.LoadScenes({"world"});
+    server.LoadScenes({"world", "server/population"});
+    server.FindAny("Spawners")->SetActive(false);
     server.Create("Shipyard").Add<Shipyard>();
     NetServer& net = NetServer::Current();
     net.makeTransport = [this, players] { return network.MakeServer(players); };
@@ -60,16 +61,15 @@ class Sea {
     }
   }
 
-  void Populate(int ships) {
-    for (int i = 0; i < ships; ++i) {
-      const std::string map = MapId(size_t(i) % maps);
-      Object& object = server.Instantiate(*server.Template("NpcSloop"),
-                                          Vec3(MapZoneManager::RandomPlaceOn(map)));
-      object.Get<NpcShip>()->mapId = map;
-      NetServer::Current().Spawn(object);
-      Step();
-    }
+  void Populate() { server.FindAny("Spawners")->SetActive(true); }
+  void Rest() {
+    doPlayersSail = false;
+    server.ForEach<NpcShip>([](NpcShip& ship) {
+      ship.autoAggroOnProximity = false;
+      ship.ServerClearAggroState();
+    });
   }
+  size_t ObjectCount() const { return NetServer::Current().objects.Count(); }
 
   struct Figures {
     double median = 0, slow = 0;    // milliseconds
@@ -100,8 +100,6 @@ class Sea {
     clients.clear();
   }
 
-  bool doPlayersSail = true;
-
  private:
   double Step() {
     time += frame;
@@ -131,6 +129,7 @@ class Sea {
 
   double time = 0;
   size_t frames = 0;
+  bool doPlayersSail = true;
   MemoryNetwork network{[this] { return time; }};
   World server;
   WorldScope scope{server};
@@ -140,22 +139,22 @@ class Sea {
 
 int main(int argc, char** argv) {
   const int players = argc > 1 ? std::atoi(argv[1]) : 200;
-  const int ships = argc > 2 ? std::atoi(argv[2]) : 220;
-  const double seconds = argc > 3 ? std::atof(argv[3]) : 20;
+  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
   Sea sea(players);
   sea.Run(5);
   const auto alone = sea.Run(seconds);
-  sea.Populate(ships);
-  sea.Run(5);
+  sea.Populate();
+  sea.Run(15);
+  const size_t inhabitants = sea.ObjectCount() - size_t(players);
   const auto together = sea.Run(seconds);
-  sea.doPlayersSail = false;
-  sea.Run(20);
+  sea.Rest();
+  sea.Run(40);  // until the last one has arrived
   const auto atRest = sea.Run(seconds);
   sea.Empty();
   const auto empty = sea.Run(seconds);
   std::printf(
-      "players=%d ships=%d busy_ms_p50=%.3f busy_ms_p99=%.3f without_ships_ms_p50=%.3f "
-      "without_ships_ms_p99=%.3f empty_ms_p50=%.3f ship_bytes_s=%.0f\n",
-      players, ships, together.median, together.slow, alone.median, alone.slow, empty.median,
+      "players=%d inhabitants=%zu busy_ms_p50=%.3f busy_ms_p99=%.3f players_alone_ms_p50=%.3f "
+      "players_alone_ms_p99=%.3f empty_ms_p50=%.3f ship_bytes_s=%.0f\n",
+      players, inhabitants, together.median, together.slow, alone.median, alone.slow, empty.median,
       atRest.bytes / atRest.watched);
 }

@@ -1,9 +1,8 @@
 #pragma once
-#include "engine/component.h"
-#include "engine/vector.h"
+#include "combat/short_film.h"
 
 // The blood of a sea animal in the water.
-class BloodSplatterEffect : public Component {
+class BloodSplatterEffect : public ShortFilm {
  public:
-  static void Spawn(Vec3 /*position*/) {}
+  static void Spawn(Vec3 place);
 };

@@ -1,10 +1,21 @@
 #pragma once
 #include "engine/component.h"
 #include "engine/vector.h"
+#include "world/map_followers.h"
 
-// The flash of a cannon that fires.
-class CannonMuzzleFlash : public Component {
+class SpriteRenderer;
+
+// The flash of a cannon that fires. It moves with the ship.
+class CannonMuzzleFlash : public Component, public TransientEffect {
  public:
-  static void Spawn(Vec3 /*position*/, Vec2 /*fireDir*/, float /*scale*/, int /*sortingOrder*/,
-                    Object* /*follow*/) {}
+  static void Spawn(Vec3 muzzle, Vec2 fireDir, Object* ship);
+
+  void OnCreate() override;
+  void OnLateUpdate() override;
+
+ private:
+  Ref<SpriteRenderer> picture;
+  Ref<Object> ship;
+  Vec3 fromShip;
+  float age = 0;
 };

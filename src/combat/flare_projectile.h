@@ -1,12 +1,16 @@
 #pragma once
-#include "engine/component.h"
-#include "engine/vector.h"
+#include "combat/flying_shot.h"
+#include "combat/hit_number.h"
 
-// A flare in flight, which ships fire like cannonballs.
-class FlareProjectile : public Component {
+// A flare in flight, which ships fire like cannonballs, one after the other.
+class FlareProjectile : public FlyingShot {
  public:
-  static void SpawnVolleyTracking(Vec3 /*from*/, Object& /*target*/, int /*count*/, bool /*isCrit*/,
-                                  int /*damage*/, const Color& /*damageColor*/,
-                                  Object* /*sourceShip*/, bool /*hasGunpowder*/,
-                                  bool /*hasArmor*/) {}
+  static void SpawnVolleyTracking(Vec3 from, Object& target, int count, bool isCrit, int damage,
+                                  const Color& damageColor, Object* sourceShip, bool hasGunpowder,
+                                  bool hasArmor);
+
+ private:
+  void Arrive(Vec3 place) override;
+
+  HitNumber hit;
 };

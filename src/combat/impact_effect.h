@@ -1,9 +1,8 @@
 #pragma once
-#include "engine/component.h"
-#include "engine/vector.h"
+#include "combat/short_film.h"
 
 // What a shot looks like where it hits.
-class ImpactEffect : public Component {
+class ImpactEffect : public ShortFilm {
  public:
-  static void Spawn(Vec3 /*position*/, bool /*isCrit*/) {}
+  static void Spawn(Vec3 place, bool isCrit);
 };

@@ -18,7 +18,8 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   Synced<int> hp{this, 15000};
   Synced<int> maxHp{this, 15000};
   Synced<bool> isDead{this, false, &PlayerHealth::OnIsDeadChanged};
-  Synced<double> elmoEndServerTime{this};  // until then Elmo's fire slows the ship
+  // Until then Elmo's Fire slows the ship.
+  Synced<double> elmoEndServerTime{this, 0, &PlayerHealth::OnElmoEndTimeChanged};
 
   struct Hit {
     int damage = 0;  // hit points that it took
@@ -75,6 +76,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   void ShowWhoAttacks(Ref<NetIdentity> attacker);
   void ShowWhoRepairs(Ref<NetIdentity> healer);
   void OnIsDeadChanged(const bool& before, const bool& now);
+  void OnElmoEndTimeChanged(const double& before, const double& now);
 
   ToClient<Ref<NetIdentity>> TargetBeingAttackedByPlayer{this, &PlayerHealth::ShowWhoAttacks};
   ToClient<Ref<NetIdentity>> TargetBeingRepairedByPlayer{this, &PlayerHealth::ShowWhoRepairs};

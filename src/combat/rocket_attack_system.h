@@ -1,17 +1,58 @@
 #pragma once
 #include <string>
 
-#include "net/net_component.h"
+#include "engine/cooldown.h"
+#include "net/net_call.h"
+#include "net/net_identity.h"
+#include "net/synced.h"
 
-// Fires rockets and Elmo's Fire at the target of the own cannons.
+class Connection;
+class NpcShip;
+class PlayerHealth;
+
+// Fires rockets and Elmo's Fire at the target of the own cannons. A rocket hits hard; Elmo's Fire
+// does no damage and slows the ship that it hits. Each has to be made ready anew after a shot.
 class RocketAttackSystem : public NetComponent {
  public:
-  void CmdFireRocketAtNpc(NetIdentity& /*ship*/) {}
-  void CmdFireRocketAtPlayer(NetIdentity& /*target*/) {}
-  void CmdFireElmoAtNpc(NetIdentity& /*ship*/) {}
-  void CmdFireElmoAtPlayer(NetIdentity& /*target*/) {}
+  static constexpr char ROCKET_ID[] = "rocket_basic", ELMO_ID[] = "rocket_elmo";
 
-  // For the list of specials and the hotbar, which know how many there are.
-  void ActivateRocketFromHotbar(const std::string& /*rocketId*/) {}
-  float CooldownRemaining(std::string_view /*rocketId*/) const { return 0; }  // seconds
+  Synced<double> cooldownEndTime{this}, elmoCooldownEndTime{this};  // on the server's clock
+
+  float CooldownRemaining(std::string_view rocketId) const;    // seconds
+  void ActivateRocketFromHotbar(const std::string& rocketId);  // on the owner's client
+
+  Command<Ref<NetIdentity>> CmdFireRocketAtPlayer{this, &RocketAttackSystem::FireRocketAtPlayer};
+  Command<Ref<NetIdentity>> CmdFireRocketAtNpc{this, &RocketAttackSystem::FireRocketAtNpc};
+  Command<Ref<NetIdentity>> CmdFireElmoAtPlayer{this, &RocketAttackSystem::FireElmoAtPlayer};
+  Command<Ref<NetIdentity>> CmdFireElmoAtNpc{this, &RocketAttackSystem::FireElmoAtNpc};
+
+  void OnCreate() override { syncToOwnerOnly = true; }
+
+ private:
+  void FireRocketAtPlayer(Connection& player, Ref<NetIdentity> target);
+  void FireRocketAtNpc(Connection& player, Ref<NetIdentity> target);
+  void FireElmoAtPlayer(Connection& player, Ref<NetIdentity> target);
+  void FireElmoAtNpc(Connection& player, Ref<NetIdentity> target);
+
+  // Whom it may hit, or none.
+  PlayerHealth* FindPlayer(const Ref<NetIdentity>& target) const;
+  NpcShip* FindNpc(const Ref<NetIdentity>& target, const Connection& player) const;
+  bool Launch(const char* rocketId, const NetIdentity& target);
+  Synced<double>& EndOfCooldown(std::string_view rocketId);
+
+  NetIdentity* ChooseTarget() const;
+  void ShowElmoBlocked();
+  void ShowRocket(Vec3 from, Ref<NetIdentity> target, int damage);
+  void ShowElmo(Vec3 from, Ref<NetIdentity> target);
+  void ShowCooldown(std::string rocketId, float remaining);
+  void ShowOutOfRange() {}
+  bool IsShownHere(const Ref<NetIdentity>& target) const;
+
+  ToObservers<Vec3, Ref<NetIdentity>, int> RpcShowRocket{this, &RocketAttackSystem::ShowRocket};
+  ToObservers<Vec3, Ref<NetIdentity>> RpcShowElmo{this, &RocketAttackSystem::ShowElmo};
+  ToClient<std::string, float> TargetRocketCooldownRemaining{this,
+                                                             &RocketAttackSystem::ShowCooldown};
+  ToClient<> TargetRocketOutOfRange{this, &RocketAttackSystem::ShowOutOfRange};
+
+  Cooldown notice;
 };

@@ -40,8 +40,8 @@ class SeersVisionAbility : public NetComponent, public SavedPart {
   void Activate();
   float CannonRange() const;
   float HarpoonRange() const;
-  void AddRing(RangeRing& ring, const char* name, float opacity);
-  void Show(RangeRing& ring, float range);
+  void ShowRing(RangeRing& ring, const char* name, bool isShown);
+  static void SetRange(RangeRing& ring, float range);
 
   Synced<double> endTime{this};  // on the server's clock
   Command<> CmdActivateVision{this, &SeersVisionAbility::Activate};

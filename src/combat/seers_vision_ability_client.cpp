@@ -49,31 +49,33 @@ float SeersVisionAbility::HarpoonRange() const { return Get<HarpoonAttackSystem>
 void SeersVisionAbility::OnLateUpdate() {
   if (!IsLocalPlayer() || GetWorld().headless) return;
   const bool isOn = IsVisionActive();
-  if (isOn && !cannons.line) {
-    AddRing(cannons, "Cannon range", 0.55f);
-    AddRing(harpoons, "Harpoon range", 0.45f);
+  if (isOn != bool(cannons.line)) {
+    ShowRing(cannons, "Cannon range", isOn);
+    ShowRing(harpoons, "Harpoon range", isOn);
   }
-  if (!cannons.line) return;
-  Show(cannons, isOn ? CannonRange() : 0);
-  Show(harpoons, isOn ? HarpoonRange() : 0);
+  if (!isOn) return;
+  SetRange(cannons, CannonRange());
+  SetRange(harpoons, HarpoonRange());
 }
 
-void SeersVisionAbility::AddRing(RangeRing& ring, const char* name, float opacity) {
+void SeersVisionAbility::ShowRing(RangeRing& ring, const char* name, bool isShown) {
+  if (ring.line) GetWorld().Destroy(&ring.line->GetObject());
+  ring = {};
+  if (!isShown) return;
   Object& object = GetWorld().Create(name, &GetObject());
   ring.line = object.Add<Line>();
   ring.line->isClosed = true;
   ring.line->width = 0.03f;
-  ring.line->color = Color{1, 1, 1, opacity};
+  ring.line->color = Color{1, 1, 1, 0.55f};
   ring.line->SetOrder(orderOnSea);
   ring.caption = GetWorld().Create("Caption", &object).Add<WorldText>();
   ring.caption->SetText(LocalizationManager::T(name));
   ring.caption->SetFontSize(captionSize);
-  ring.caption->SetTint({1, 1, 1, opacity});
+  ring.caption->SetOutline(0.012f, {0, 0, 0, 0.6f});
   ring.caption->SetOrder(orderOnSea);
 }
 
-void SeersVisionAbility::Show(RangeRing& ring, float range) {
-  ring.line->GetObject().SetActive(range > 0);
+void SeersVisionAbility::SetRange(RangeRing& ring, float range) {
   if (range != std::exchange(ring.range, range)) {
     ring.line->points.clear();
     for (int i = 0; i < pointsOfRing; ++i) {

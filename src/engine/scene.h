@@ -20,7 +20,8 @@
 // scenes/client/*.json over scenes/client.json. Each file there holds one object or a list of them.
 // They are laid over in the order of the files' names, a scene's by the names of its objects, so
 // that a feature keeps what it adds in a file of its own. That is also the order of a networked
-// object's components, which server and client have to agree in.
+// object's components, which server and client have to agree in. Such a file of a scene may also be
+// loaded by itself: LoadScenes({"world", "server/population"}).
 //
 // World::LoadScenes creates the objects of scenes/<name>.json for each name, all before any start
 // step. An earlier scene ends first, except for objects that survive scene changes. What is wrong

@@ -128,6 +128,10 @@ void SceneFiles::Complete(Node& object, const std::string& path) {
   object = std::move(whole);
 }
 
+static Node AsList(Node objects) {
+  return objects.is_array() ? std::move(objects) : Node::array({std::move(objects)});
+}
+
 // The objects in the folder that lies over a file, in the order of its files' names.
 Node SceneFiles::ReadFolderOver(const std::string& file) {
   std::set<std::string> paths;
@@ -136,8 +140,7 @@ Node SceneFiles::ReadFolderOver(const std::string& file) {
     if (entry.path().extension() == ".json") paths.insert(entry.path());
   Node objects = Node::array();
   for (auto& path : paths) {
-    Node part = ReadFile(path);
-    if (!part.is_array()) part = Node::array({std::move(part)});
+    Node part = AsList(ReadFile(path));
     for (auto& object : part) {
       Complete(object, path);
       objects.push_back(std::move(object));
@@ -158,6 +161,7 @@ const Node& SceneFiles::ReadTemplate(const std::string& name) {
 Node SceneFiles::ReadScene(const std::string& name) {
   const std::string file = "scenes/" + name, path = PathOf(file);
   Node scene = ReadFile(path);
+  if (!scene.contains("objects")) scene = Node{{"objects", AsList(std::move(scene))}};
   for (auto& object : scene.at("objects")) Complete(object, path);
   LayListOver(scene["objects"], ReadFolderOver(file), "name");
   return scene;

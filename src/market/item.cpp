@@ -116,6 +116,12 @@ struct EliteShips {  // as the player template lists them
 const PerWorld<EliteShips> eliteShips;
 }  // namespace
 
+std::string Item::Effect() const {
+  constexpr std::string_view heading = "effects\n";
+  const size_t at = text.find(heading), begin = at == text.npos ? 0 : at + heading.size();
+  return text.substr(begin, text.find('\n', begin) - begin);
+}
+
 const Item* Item::Find(std::string_view id) {
   if (auto found = GetWares().byId.find(id); found != GetWares().byId.end()) return found->second;
   if (!id.starts_with("elite_")) return nullptr;

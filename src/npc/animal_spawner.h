@@ -1,23 +1,24 @@
 #pragma once
-#include <string>
+#include "npc/map_spawner.h"
 
-#include "engine/component.h"
-#include "engine/vector.h"
+// One kind of sea animal, and how many of it each map gets.
+struct AnimalType {
+  std::string templateName, animalName = "Whale";
+  int count = 3;
+  int hp = 500, minGold = 100, maxGold = 100, minExp = 50, maxExp = 50;
 
-class BoxCollider;
+  void Fields(FieldVisitor& field);
+};
 
-// Fills maps with sea animals. All that the server puts into the sea shares its budget and finds
-// its place here.
-class AnimalSpawner : public Component {
+// Fills maps with sea animals.
+class AnimalSpawner : public MapSpawner {
  public:
-  static bool CanSpawnThisFrame() { return true; }
-  static void RegisterSpawn() {}  // counts one
+  AnimalSpawner() : MapSpawner({"SpawnAnimal", "AnimalSpawn", "animals"}) {}
 
-  // In open water, off the guild islands of the named map. Without a sea box it is looked for
-  // within the circle.
-  static Vec3 GetRandomGridPosition(const BoxCollider* /*sea*/, Vec2 /*fallbackCenter*/,
-                                    float /*fallbackRadius*/,
-                                    const std::string& /*avoidGuildIslandMapId*/) {
-    return {};
-  }
+  void Fields(FieldVisitor& field) override;
+
+ private:
+  std::vector<Kind> Kinds() const override;
+
+  std::vector<AnimalType> animalTypes;
 };

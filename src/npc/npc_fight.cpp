@@ -21,28 +21,23 @@ bool NpcFight::Forgives() const {
          !ship.isTropicalBoss;
 }
 
-void NpcFight::OnHit(int playerId, int damage) {
+void NpcFight::OnHit(int playerId, int taken) {
   isOn = true;
   lastHit = ship.GetWorld().time;
-  if (playerId <= 0) return;
-  const auto known = std::ranges::find(contributions, playerId, &Contribution::playerId);
-  if (known == contributions.end())
-    contributions.push_back({playerId, damage});
-  else
-    known->damage += damage;
+  damage.Add(playerId, taken);
 }
 
 void NpcFight::End() {
   isOn = false;
   lastHit = -INFINITY;
-  contributions.clear();
+  damage.Clear();
 }
 
 void NpcFight::Tick() {
   const double now = ship.GetWorld().time;
   const bool wasHit = now - lastHit < ship.combatPauseDuration;
-  if (!wasHit && Forgives()) contributions.clear();
-  const bool isCalm = contributions.empty() && !ship.autoAggroOnProximity;
+  if (!wasHit && Forgives()) damage.Clear();
+  const bool isCalm = damage.IsEmpty() && !ship.autoAggroOnProximity;
   if (!isOn && (isCalm || now < nextLook)) return;
   nextLook = now + lookoutInterval;
 
@@ -54,8 +49,7 @@ void NpcFight::Tick() {
 }
 
 bool NpcFight::HasHitUs(const NetIdentity& other) const {
-  return std::ranges::count(contributions, ShipIdentity::PlayerIdOf(other),
-                            &Contribution::playerId) > 0;
+  return damage.Has(ShipIdentity::PlayerIdOf(other));
 }
 
 bool NpcFight::IsTarget(const NetIdentity& other) const {

@@ -1,7 +1,7 @@
 #pragma once
-#include <vector>
+#include <cmath>
 
-#include "engine/vector.h"
+#include "npc/loot.h"
 
 class NetIdentity;
 class NpcShip;
@@ -14,15 +14,12 @@ class NpcFight {
  public:
   explicit NpcFight(NpcShip& ship) : ship(ship) {}
 
-  void OnHit(int playerId, int damage);
+  void OnHit(int playerId, int taken);
   void Tick();
   void End();  // and bears nobody a grudge
   bool IsOn() const { return isOn; }
 
-  struct Contribution {
-    int playerId, damage;
-  };
-  const std::vector<Contribution>& Contributions() const { return contributions; }
+  const DamageShares& Damage() const { return damage; }
 
  private:
   bool Forgives() const;
@@ -32,7 +29,7 @@ class NpcFight {
   void FireAt(NetIdentity& target);
 
   NpcShip& ship;
-  std::vector<Contribution> contributions;  // one for each player, in the order of the first hits
+  DamageShares damage;
   bool isOn = false;
   double lastHit = -INFINITY, nextShot = 0, nextLook = 0;
 };

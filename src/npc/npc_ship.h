@@ -5,6 +5,7 @@
 #include "net/net_identity.h"
 #include "net/synced.h"
 #include "npc/npc_fight.h"
+#include "npc/sinking_look.h"
 #include "world/map_followers.h"
 
 class Connection;
@@ -47,7 +48,7 @@ class NpcShip : public NetComponent, public MapResident {
   ToObservers<Ref<NetIdentity>, int> RpcShowDamageOnPlayer{this, &NpcShip::ShowDamageOnPlayer};
 
   const std::string& HomeMapId() const override { return mapId; }
-  void ClientSetVisibleForMap(bool visible) override;
+  void ClientSetVisibleForMap(bool visible) override { look.SetVisibleForMap(visible); }
 
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;
@@ -59,20 +60,16 @@ class NpcShip : public NetComponent, public MapResident {
 
   void Die(Connection& killer);
   void GrantMapDesign(Connection& killer) const;
-  void ShareLoot(int killerId) const;
+  void ShareLoot(const Connection& killer) const;
   void Respawn();
 
-  // What a client shows of the ship. A hit ship stays whole until the balls have arrived.
-  enum class Look { Afloat, Hit, Sinking, Gone };
-  void Show(Look next);
-  Routine Sink();
-  void OnDeadChanged(const bool& before, const bool& now);
+  void OnDeadChanged(const bool&, const bool& now) { look.OnDeadChanged(now); }
   void OnElmoEndTimeChanged(const double& before, const double& now);
   void ShowShot(Ref<NetIdentity> target, int damage, bool hasArmor);
   void ShowDamage(int damage, bool isCrit);
   void ShowDamageOnPlayer(Ref<NetIdentity> player, int damage);
   void ShowSinking();
-  void ShowRespawn();
+  void ShowRespawn() { look.Return(); }
   void ShowReward(int gold, int pearls, int exp, bool isKiller);
   void ShowMapDesign();
 
@@ -85,9 +82,5 @@ class NpcShip : public NetComponent, public MapResident {
 
   NpcFight fight{*this};
   double respawnAt = 0;
-
-  // On a client. Calls overtake fields, so the look goes before `isDead`.
-  Look look = Look::Afloat;
-  bool isOnShownMap = true;
-  RoutineHandle sinking;
+  SinkingLook look{*this, {"Ship"}};  // on a client
 };

@@ -2,7 +2,6 @@
 
 #include "engine/fields.h"
 #include "engine/log.h"
-#include "engine/numbers.h"
 #include "engine/world.h"
 #include "guilds/guild_island_tower.h"
 #include "npc/npc_auto_wander.h"
@@ -103,8 +102,7 @@ void NpcShip::Die(Connection& killer) {
   if (isAdmiralBoss || isTropicalBoss) GetWorld().DestroyAfter(GetObject(), bossRemains);
 
   const NetIdentity& ship = *killer.Player();
-  const int killerId = ShipIdentity::PlayerIdOf(ship);
-  IncrementNpcKillsAsync(killerId, 1);
+  IncrementNpcKillsAsync(ShipIdentity::PlayerIdOf(ship), 1);
   const Vec3 place = GetObject().Position();
   if (auto* event = ServerTropicalSystem::Instance()) {
     if (isTropicalBoss)
@@ -119,7 +117,7 @@ void NpcShip::Die(Connection& killer) {
   NpcShipSpawner::NotifyNpcKilled(mapId, npcName, place, *this);
 
   if (isTropicalBoss || (isAdmiralBoss && mapId == eventMap)) GrantMapDesign(killer);
-  ShareLoot(killerId);
+  ShareLoot(killer);
   if (auto* quests = ship.Get<QuestManager>()) quests->OnNpcKilled(npcName);
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerKilledServer();
   RpcSinkShip();
@@ -136,21 +134,11 @@ void NpcShip::GrantMapDesign(Connection& killer) const {
   TargetRaidMapDesignUnlocked.To(killer);
 }
 
-// Everybody is paid by his part of the damage, and a little in any case.
-void NpcShip::ShareLoot(int killerId) const {
-  auto* database = GetWorld().FindFirst<DatabaseManager>();
-  int sum = 0;
-  for (const auto& [playerId, damage] : fight.Contributions()) sum += damage;
-  for (const auto& [playerId, damage] : fight.Contributions()) {
-    const float share = float(damage) / float(std::max(sum, 1));
-    const int gold = std::max(RoundHalfEven(share * float(goldReward)), 1);
-    const int pearls = std::max(RoundHalfEven(share * float(pearlsReward)), 0);
-    const int exp = std::max(RoundHalfEven(share * float(expReward)), 1);
-    if (database) database->AddPlayerRewardAsync(playerId, gold, pearls, exp);
-    for (Connection* observer : Identity()->Observers())
-      if (observer->Player() && ShipIdentity::PlayerIdOf(*observer->Player()) == playerId)
-        TargetShowReward.To(*observer, gold, pearls, exp, playerId == killerId);
-  }
+void NpcShip::ShareLoot(const Connection& killer) const {
+  fight.Damage().PayOut(
+      {goldReward, pearlsReward, expReward}, [&](Connection& player, const Loot& part) {
+        TargetShowReward.To(player, part.gold, part.pearls, part.exp, &player == &killer);
+      });
 }
 
 void NpcShip::ServerRespawnGuildTower() {

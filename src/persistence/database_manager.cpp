@@ -221,14 +221,16 @@ static void Change(StoredPlayer& ship, const Goods& goods,
 
 void DatabaseManager::Begin(std::shared_ptr<OpenDeal> deal) {
   if (IsAnyLoading(*deal)) return void(Start(BeginOnceLoaded(std::move(deal))));
-  const bool isSound = IsSound(*deal);
-  if (!isSound || !CanBePaid(*deal)) {
-    if (isSound)
-      deal->refusal = Deal::CannotPay;
-    else
-      LogWarning(deal->name, " skipped: no player, or a negative amount");
-    return endedDeals->Push([this, deal] { End(deal); });
-  }
+  if (!IsSound(*deal))
+    LogWarning(deal->name, " skipped: no player, or a negative amount");
+  else if (!CanBePaid(*deal))
+    deal->refusal = Deal::CannotPay;
+  else
+    return Carry(std::move(deal));
+  endedDeals->Push([this, deal] { End(deal); });
+}
+
+void DatabaseManager::Carry(std::shared_ptr<OpenDeal> deal) {
   for (const auto& [playerId, goods] : deal->pays) {
     StoredPlayer* ship = ShipOf(playerId);
     if (!ship) continue;
@@ -327,37 +329,19 @@ void DatabaseManager::SaveEliteData(int playerId, const std::vector<int>& ownedE
 }
 
 void DatabaseManager::SaveTropicalReturnState(int playerId, bool isInside,
-                                              const std::string& previousMapId, float previousPosX,
-                                              float previousPosY) {
-  SaveInOrder(playerId, "SaveTropicalReturnState",
-              [=, map = MapOrFirst(previousMapId)](DatabaseConnection& db) {
-                Upsert(db, "player_tropical_state",
-                       DatabaseParameters{{"player_id", playerId},
-                                          {"is_inside", isInside},
-                                          {"previous_map_id", map},
-                                          {"previous_pos_x", previousPosX},
-                                          {"previous_pos_y", previousPosY}});
-              });
+                                              const MapPlace& previous) {
+  SaveInOrder(playerId, "SaveTropicalReturnState", [=](DatabaseConnection& db) {
+    Upsert(db, "player_tropical_state",
+           DatabaseParameters{{"player_id", playerId},
+                              {"is_inside", isInside},
+                              {"previous_map_id", MapOrFirst(previous.mapId)},
+                              {"previous_pos_x", previous.position.x},
+                              {"previous_pos_y", previous.position.y}});
+  });
 }
 
 void DatabaseManager::ClearTropicalReturnState(int playerId) {
-  SaveTropicalReturnState(playerId, false, "1-1", 0, 0);
-}
-
-std::optional<DatabaseManager::TropicalReturnState> DatabaseManager::TryLoadTropicalReturnState(
-    int playerId) try {
-  DatabaseConnection db(connectionString);
-  const auto row = db.SelectRow(
-      "SELECT is_inside, previous_map_id, previous_pos_x, previous_pos_y FROM "
-      "player_tropical_state WHERE player_id=@id",
-      {{"id", playerId}});
-  if (!row) return {};
-  return TropicalReturnState{row->Get("is_inside", false),
-                             row->Get<std::string>("previous_map_id", "1-1"),
-                             row->Get("previous_pos_x", 0.f), row->Get("previous_pos_y", 0.f)};
-} catch (const std::exception& error) {
-  LogWarning("TryLoadTropicalReturnState skipped: ", error.what());
-  return {};
+  SaveTropicalReturnState(playerId, false, {});
 }
 
 size_t DatabaseManager::FlushAllCacheToMySQL() {

@@ -123,17 +123,8 @@ class DatabaseManager : public Component {
   void SaveMapPosition(int playerId, const std::string& mapId, float posX, float posY);
   void SaveEliteData(int playerId, const std::vector<int>& ownedElites, int equippedElite,
                      int elitePoints, int wornElite);
-  void SaveTropicalReturnState(int playerId, bool isInside, const std::string& previousMapId,
-                               float previousPosX, float previousPosY);
+  void SaveTropicalReturnState(int playerId, bool isInside, const MapPlace& previous);
   void ClearTropicalReturnState(int playerId);
-
-  struct TropicalReturnState {
-    bool isInside = false;
-    std::string previousMapId = "1-1";
-    float previousPosX = 0, previousPosY = 0;
-  };
-  // Waits for the database. None without a row or when it can't be read.
-  std::optional<TropicalReturnState> TryLoadTropicalReturnState(int playerId);
 
   // The shutdown: begin, save every ship, flush. After the flush everything is in the database, or
   // it says how many players are not.
@@ -175,6 +166,7 @@ class DatabaseManager : public Component {
   Routine BeginOnceLoaded(std::shared_ptr<OpenDeal> deal);
   bool IsAnyLoading(const OpenDeal& deal) const;
   bool CanBePaid(const OpenDeal& deal);
+  void Carry(std::shared_ptr<OpenDeal> deal);  // takes the payment and hands it to the ledger
   void End(const std::shared_ptr<OpenDeal>& deal);
   void Run(ActionQueue& actions, int most);
 

@@ -41,8 +41,10 @@ Goods& Goods::operator+=(const Goods& more) {
 }
 
 bool Goods::AreIn(const PlayerState& player) const {
-  for (auto [amount, balance] : amounts)
-    if (player.*balance<this->*amount&& this->*amount> 0) return false;
+  for (const Amount& each : amounts) {
+    const int64_t amount = this->*each.amount;
+    if (amount > 0 && amount > player.*each.balance) return false;
+  }
   PlayerState left = player;  // an item may be named more than once
   for (const auto& [list, itemId, quantity] : items)
     if (quantity > 0 && !TakeItems(left.*list, itemId, quantity)) return false;

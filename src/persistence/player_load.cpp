@@ -80,5 +80,11 @@ PlayerLoadResult ReadPlayer(DatabaseConnection& db, int playerId) {
     player.questData.push_back({row.Get<std::string>("quest_id"), row.Get("state", 0),
                                 row.Get("kills", 0), row.Get("kills2", 0), row.Get("collects", 0),
                                 row.Get("damage", 0), row.Get<int64_t>("daily_next_reset_utc", 0)});
+
+  for (const auto& row : SelectIfTableExists(
+           db, "previous_map_id, previous_pos_x, previous_pos_y",
+           "FROM player_tropical_state WHERE player_id=@id AND is_inside", playerId))
+    player.beforeEvent = {row.Get<std::string>("previous_map_id", "1-1"),
+                          {row.Get("previous_pos_x", 0.f), row.Get("previous_pos_y", 0.f)}};
   return player;
 }

@@ -6,14 +6,14 @@
 #include "combat/player_health.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
+#include "player/come_to_rest.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
 #include "world/ship_route_move.h"
 
 static const Registered<InventoryUI> registered;
 
-static constexpr double pauseBetweenChanges = 1.5, longestParking = 1.25;
-static constexpr int nearestParkingPlace = 1, farthestParkingPlace = 4;  // cells away
+static constexpr double pauseBetweenChanges = 1.5;
 
 void InventoryUI::MoveToStorage(std::string itemId, int quantity) {
   auto* inventory = Get<PlayerInventory>();
@@ -51,14 +51,7 @@ void InventoryUI::ChangeElite(Cooldown& cooldown, Change change, int level) {
 }
 
 Routine InventoryUI::ChangeAtRest(Change change, int level) {
-  auto* ship = Get<ShipRouteMove>();
-  if (ship && ship->IsMovingForVisual()) {
-    if (ship->ServerTryStartParkingMove(nearestParkingPlace, farthestParkingPlace)) {
-      const double deadline = GetWorld().time + longestParking;
-      while (ship->IsMovingForVisual() && GetWorld().time < deadline) co_await NextFrame{};
-    }
-    if (ship->IsMovingForVisual()) ship->ForceStopAllMovement();
-  }
+  co_await ComeToRest(*Get<ShipRouteMove>());
   (this->*change)(level);
 }
 

@@ -1,6 +1,8 @@
 #include "player/loaded_player.h"
 
+#include "combat/harpoon_attack_system.h"
 #include "combat/npc_click_attack.h"
+#include "combat/pirate_capture_system.h"
 #include "combat/player_health.h"
 #include "combat/seers_vision_ability.h"
 #include "engine/object.h"
@@ -51,6 +53,9 @@ void ApplyLoadedPlayerInventory(Object& ship, const PlayerLoadResult& stored) {
 void ApplyLoadedPlayerCombatAndQuest(Object& ship, const PlayerLoadResult& stored) {
   if (auto* cannons = ship.Get<NpcClickAttack>(); cannons && !stored.selectedAmmo.empty())
     cannons->savedAmmoId = stored.selectedAmmo;
+  if (auto* harpoons = ship.Get<HarpoonAttackSystem>(); harpoons && !stored.selectedHarpoon.empty())
+    harpoons->savedHarpoonId = stored.selectedHarpoon;
+  if (auto* pirates = ship.Get<PirateCaptureSystem>()) pirates->ProtectAsBefore(stored.playerId);
   if (auto* quests = ship.Get<QuestManager>()) quests->Apply(stored);
   if (auto* vision = ship.Get<SeersVisionAbility>()) vision->Apply(stored);
 }

@@ -127,17 +127,6 @@ void GameNetworkManager::OnConnectionClosing(Connection& connection) {
 
 void GameNetworkManager::OnServerStop() { SaveAllPlayers(); }
 
-bool GameNetworkManager::LeaveEventMap(const Connection& connection) {
-  auto* event = ServerTropicalSystem::Instance();
-  auto* zone = connection.Player()->Get<MapZoneManager>();
-  if (!event || !zone || zone->currentMapId != "TropicalMap") return false;
-  const auto place = event->TryGetPreviousMapForRespawn(connection.id);
-  if (!place) return false;
-  zone->ServerTeleportToMap(place->mapId, place->position.x, place->position.y);
-  event->OnPlayerRespawnedOutOfTropical(connection.id);
-  return true;
-}
-
 void GameNetworkManager::SaveAllPlayers() {
   auto* database = GetWorld().FindFirst<DatabaseManager>();
   if (!database) return;
@@ -147,7 +136,7 @@ void GameNetworkManager::SaveAllPlayers() {
     if (!connection.Player()) return;
     Guard(this, "SaveAllPlayers (connected)", [&] {
       Object& ship = connection.Player()->GetObject();
-      if (LeaveEventMap(connection))
+      if (auto* event = ServerTropicalSystem::Instance(); event && event->SendBack(connection))
         Log("[Shutdown] Evacuated player from TropicalMap -> ",
             ship.Get<MapZoneManager>()->currentMapId.Get(), " before save.");
       database->SaveAllPlayerData(ship);

@@ -15,9 +15,6 @@ class GameNetworkManager final : public NetworkManager {
   // Throws a std::runtime_error with one clear line when the port cannot be had.
   void StartDedicatedServer();
 
-  // Takes a player who is about to leave the game back to where he came from: the event will be
-  // over when he returns. False if he isn't on the event's map.
-  static bool LeaveEventMap(const Connection& connection);
   static std::string GetConnectionIp(const Connection& connection);  // IPv4 in its short form
   // False if too many accounts come from the connection's address.
   bool AdmitsRegistration(const Connection& connection);

@@ -89,6 +89,8 @@ Routine Login::Run() {
     LogError("LoadAllPlayerDataAsync error: ", stored->error);
     co_return;
   }
+  if (auto* event = ServerTropicalSystem::Instance(); event && !isBackInTime)
+    event->SendBack(*stored);
 
   for (const LoadingStep& step : loadingSteps) {
     const int64_t sample = ServerSpikeDiagnostics::BeginSample();
@@ -153,8 +155,8 @@ bool Login::RetireOldShip() {
 
 // Nobody else sees the ship yet, and it is on no map.
 void Login::GetShip() {
-  const bool isReset = RetireOldShip();
-  Tell(0.3f, isReset ? "Creating fresh ship..." : "Creating ship...");
+  isBackInTime = RetireOldShip();
+  Tell(0.3f, isBackInTime ? "Creating fresh ship..." : "Creating ship...");
   const int64_t spawning = ServerSpikeDiagnostics::BeginSample();
   World& world = server.GetWorld();
   // Who has no stored place yet starts here, in the free water around the first map's centre.
@@ -186,7 +188,6 @@ void Login::ShowShip() {
   if (auto* fame = world.FindFirst<HallOfFameSystem>()) fame->LoadPlayerMedal(account->playerId);
   if (auto* points = BattlePointsSystem::Instance())
     points->LoadPlayerBattlePoints(account->playerId);
-  if (auto* event = ServerTropicalSystem::Instance()) event->HandlePlayerAfterLogin(*client);
   if (ship->Get<PlayerHealth>()->isDead)
     client->Send(PlayerHealth::GetRememberedDeathMessage(account->playerId));
 }

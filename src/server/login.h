@@ -63,4 +63,5 @@ class Login : public Referable {
   std::optional<LoginResult> account;
   std::optional<PlayerLoadResult> stored;
   Ref<NetIdentity> ship;
+  bool isBackInTime = false;  // the ship was still at sea
 };

@@ -16,7 +16,6 @@
 #include "protocol/login_messages.h"
 #include "world/map_zone_manager.h"
 #include "world/range_helper.h"
-#include "world/server_tropical_system.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerLoginSystem> registered;
@@ -105,10 +104,6 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
   }
   Object& ship = connection.Player()->GetObject();
   if (auto* repair = ship.Get<ShipRepairSystem>()) repair->CancelRepairFromServer();
-  if (auto* event = ServerTropicalSystem::Instance()) {
-    if (MapOf(ship) == "TropicalMap") event->MarkReconnectStayInside(PlayerIdOf(ship));
-    event->OnPlayerDisconnected(connection.id);
-  }
   if (IsSunk(ship)) {
     users->erase(user);
     return Remove(ship);
@@ -122,7 +117,6 @@ void ServerLoginSystem::Remove(Object& ship) {
   const int playerId = PlayerIdOf(ship);
   Save(ship);
   GetWorld().FindFirst<DatabaseManager>()->RemoveFromCache(playerId);
-  if (auto* event = ServerTropicalSystem::Instance()) event->ClearReconnectStayInside(playerId);
   GetWorld().Destroy(&ship);
 }
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "combat/player_health.h"
-#include "combat/ship_repair_system.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/world.h"
@@ -11,45 +10,29 @@
 #include "net/record.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
-#include "server/game_network_manager.h"
 #include "server/server_login_system.h"
+#include "world/server_tropical_system.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerLogoutSystem> registered;
-static constexpr int leastLogoutTime = 10, looksPerSecond = 4, cancelled = -1;
-static constexpr double secondsBetweenLooks = 1.0 / looksPerSecond;
+static constexpr int leastLogoutTime = 10;
 
 void ServerLogoutSystem::Fields(FieldVisitor& field) {
-  field("logoutTime", logoutTime);
+  field("logoutTime", countdown.seconds);
   field("logoutRequestCooldown", logoutRequestCooldown);
-  field("parkMovingShipBeforeLogout", parkMovingShipBeforeLogout);
-  field("logoutParkingCells", logoutParkingCells);
-  field("logoutParkingSearchRadius", logoutParkingSearchRadius);
-  field("logoutParkingMaxWait", logoutParkingMaxWait);
+  field("parkMovingShipBeforeLogout", countdown.parksMovingShip);
+  field("logoutParkingCells", countdown.parkingCells);
+  field("logoutParkingSearchRadius", countdown.parkingSearchRadius);
+  field("logoutParkingMaxWait", countdown.parkingMaxWait);
 }
 
 void ServerLogoutSystem::OnStart() {
+  countdown.seconds = std::max(countdown.seconds, leastLogoutTime);
   NetServer& net = NetServer::Current();
   net.Handle<LogoutRequestMessage>(
       *this, [this](Connection& client, LogoutRequestMessage&) { OnRequest(client); });
   net.Handle<LogoutCancelMessage>(
       *this, [this](Connection& client, LogoutCancelMessage&) { OnCancel(client); });
-  net.connectionClosed.Add(*this, [this](Connection& client) { countdowns.erase(client.id); });
-}
-
-static ShipRouteMove* ShipOf(const Connection& client) {
-  return client.Player() ? client.Player()->Get<ShipRouteMove>() : nullptr;
-}
-static bool IsMoving(const Connection& client) {
-  const auto* ship = ShipOf(client);
-  return ship && ship->netMoving;
-}
-static bool HasFoughtSince(const Connection& client, double time) {
-  return client.Player() && PlayerHealth::GetLastFightTime(*client.Player()) > time;
-}
-static void StopRepair(const Connection& client) {
-  auto* repair = client.Player() ? client.Player()->Get<ShipRepairSystem>() : nullptr;
-  if (repair) repair->CancelRepairFromServer();
 }
 
 void ServerLogoutSystem::OnRequest(Connection& client) {
@@ -59,69 +42,27 @@ void ServerLogoutSystem::OnRequest(Connection& client) {
     Log("PLAYER INSTANT LOGOUT (dead)");
     return LogOut(client);
   }
-  RoutineHandle& countdown = countdowns[client.id];
-  if (countdown.IsRunning()) return;
+  StartLogoutForConnection(client);
+}
 
-  StopRepair(client);
-  auto* ship = ShipOf(client);
-  const bool isParking =
-      ship && parkMovingShipBeforeLogout && ship->netMoving &&
-      ship->ServerTryStartLogoutParkingMove(logoutParkingCells, logoutParkingSearchRadius);
-  if (ship && !isParking) ship->ForceStopAllMovement();
-  countdown = Start(CountDown(client, isParking));
+static void Tell(Connection& client, int secondsLeft) {
+  client.Send(LogoutCountdownMessage{secondsLeft});
 }
 
 void ServerLogoutSystem::OnCancel(Connection& client) {
   client.cooldowns["logout"].Begin(logoutRequestCooldown);
-  RoutineHandle& countdown = countdowns[client.id];
-  if (!countdown.IsRunning()) return;
-  countdown.Stop();
-  client.Send(LogoutCountdownMessage{cancelled});
+  if (countdown.Stop(client)) Tell(client, CalmCountdown::brokenOff);
 }
 
 void ServerLogoutSystem::StartLogoutForConnection(Connection& client) {
-  RoutineHandle& countdown = countdowns[client.id];
-  if (countdown.IsRunning()) return;
-  StopRepair(client);
-  if (auto* ship = ShipOf(client)) ship->ForceStopAllMovement();
-  countdown = Start(CountDown(client, false));
-}
-
-Routine ServerLogoutSystem::CountDown(Ref<Connection> client, bool isParking) {
-  const double start = GetWorld().time;
-  int secondsLeft = std::max(logoutTime, leastLogoutTime);
-  const auto isDisturbed = [&] {
-    return (!isParking && IsMoving(*client)) || HasFoughtSince(*client, start);
-  };
-  if (isParking) {
-    client->Send(LogoutCountdownMessage{secondsLeft});
-    while (client && IsMoving(*client) && !isDisturbed() &&
-           GetWorld().time < start + logoutParkingMaxWait)
-      co_await Seconds{secondsBetweenLooks};
-    if (!client) co_return;
-    if (auto* ship = ShipOf(*client)) ship->ForceStopAllMovement();
-    isParking = false;
-  }
-  double nextLook = GetWorld().time;
-  for (; secondsLeft > 0 && !isDisturbed(); --secondsLeft) {
-    client->Send(LogoutCountdownMessage{secondsLeft});
-    for (int look = 0; look < looksPerSecond && !isDisturbed(); ++look) {
-      nextLook += secondsBetweenLooks;
-      co_await Seconds{nextLook - GetWorld().time};
-      if (!client) co_return;
-    }
-  }
-  while (client && lastLogoutFrame == GetWorld().frame) co_await NextFrame{};
-  if (!client) co_return;
-  if (isDisturbed()) co_return client->Send(LogoutCountdownMessage{cancelled});
-  lastLogoutFrame = GetWorld().frame;
-  LogOut(*client);
+  if (countdown.IsRunning(client)) return;
+  countdown.Begin(client, Tell, [this](Connection& leaver) { LogOut(leaver); });
 }
 
 void ServerLogoutSystem::LogOut(Connection& client) {
   if (NetIdentity* identity = client.Player()) {
     Object& ship = identity->GetObject();
-    GameNetworkManager::LeaveEventMap(client);
+    if (auto* event = ServerTropicalSystem::Instance()) event->SendBack(client);
     auto* database = GetWorld().FindFirst<DatabaseManager>();
     database->SaveAllPlayerDataDirect(ship);
     database->RemoveFromCache(ship.Get<ShipRouteMove>()->playerId);

@@ -1,8 +1,6 @@
 #pragma once
-#include <unordered_map>
-
 #include "engine/component.h"
-#include "net/transport.h"
+#include "world/calm_countdown.h"
 
 class Connection;
 
@@ -19,16 +17,8 @@ class ServerLogoutSystem final : public Component {
  private:
   void OnRequest(Connection& client);
   void OnCancel(Connection& client);
-  Routine CountDown(Ref<Connection> client, bool isParking);
   void LogOut(Connection& client);
 
-  int logoutTime = 10;
   float logoutRequestCooldown = 1.5f;
-  bool parkMovingShipBeforeLogout = true;  // a ship under way sails aside before it stops
-  int logoutParkingCells = 1;
-  int logoutParkingSearchRadius = 4;
-  float logoutParkingMaxWait = 1.25f;
-
-  std::unordered_map<ConnectionId, RoutineHandle> countdowns;
-  uint64_t lastLogoutFrame = 0;  // one ship leaves in a frame
+  CalmCountdown countdown{*this};
 };

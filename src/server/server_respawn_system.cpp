@@ -43,15 +43,14 @@ static int MostHitPoints(const NetIdentity& ship) {
 void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
   auto& health = *ship.Get<PlayerHealth>();
   std::string mapId = health.deathMapId.empty() ? "1-1" : health.deathMapId;
-  std::optional<ServerTropicalSystem::PreviousPlace> beforeEvent;
-  if (auto* event = ServerTropicalSystem::Instance(); event && mapId == "TropicalMap") {
-    beforeEvent = event->TryGetPreviousMapForRespawn(client.id);
+  std::optional<MapPlace> beforeEvent;
+  if (auto* event = ServerTropicalSystem::Instance(); event && mapId == event->mapId) {
+    beforeEvent = event->TryGetPreviousMapForRespawn(client);
     mapId = beforeEvent ? beforeEvent->mapId : "1-1";
-    event->OnPlayerRespawnedOutOfTropical(client.id);
+    event->OnPlayerRespawnedOutOfTropical(client);
   }
   health.ServerRespawn(std::max(std::min(health.maxHp.Get(), MostHitPoints(ship)), 1));
-  const Vec2 place =
-      beforeEvent ? beforeEvent->position.XY() : MapZoneManager::RandomPlaceOn(mapId);
+  const Vec2 place = beforeEvent ? beforeEvent->position : MapZoneManager::RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
   GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
 }

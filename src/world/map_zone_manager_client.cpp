@@ -11,6 +11,7 @@
 #include "world/map_notice.h"
 #include "world/map_zone_manager.h"
 #include "world/ship_route_move.h"
+#include "world/tropical_client_ui.h"
 
 static constexpr float teleportGrace = 0.05f;
 static const PerWorld<std::string> localMapId;
@@ -25,6 +26,7 @@ void MapZoneManager::OnClientStart() {
   if (IsLocalPlayer() && !GetWorld().headless) {
     GetObject().GetOrAdd<MapNotice>();
     GetObject().GetOrAdd<JumpPrompt>();
+    GetObject().GetOrAdd<TropicalClientUI>();
   }
   ShowMap();
 }

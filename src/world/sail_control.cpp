@@ -46,7 +46,8 @@ void SailControl::ApplySpeedMultiplier() {
   if (auto* inventory = Get<PlayerInventory>()) speed *= inventory->GetSailSpeedMultiplier();
   if (auto* stone = Get<SpeedBoostAbility>(); stone && stone->isBoostActive)
     speed *= 1 + stone->speedBoostMultiplier;
-  if (auto* fire = Get<ElmoSlowDebuff>(); fire && fire->IsSlowActive()) speed *= 0.7f;
+  if (auto* fire = Get<ElmoSlowDebuff>(); fire && fire->IsSlowActive())
+    speed *= ElmoSlowDebuff::speedFactor;
   mover->speedMultiplier = speed;
 }
 

@@ -2,35 +2,62 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <unordered_map>
 
-#include "engine/vector.h"
-#include "net/transport.h"
+#include "npc/npc_ship.h"
+#include "persistence/player_load.h"
+#include "world/calm_countdown.h"
 
 class Connection;
+class NetIdentity;
+struct TropicalStateMessage;
 
-// The event on the map TropicalMap: who is there, and where they came from.
-class ServerTropicalSystem {
+// The event on the map TropicalMap. Players come with a ticket and go when they like, each time
+// after a countdown, and return to where they were. Pirates sunk there are counted: enough of them
+// call the boss.
+class ServerTropicalSystem final : public Component {
  public:
-  struct PreviousPlace {
-    std::string mapId;
-    Vec3 position;
-  };
+  static constexpr char mapId[] = "TropicalMap";
+  static constexpr int killTarget = 75;
 
-  static ServerTropicalSystem* Instance() { return nullptr; }  // none while there is no event
+  static ServerTropicalSystem* Instance();  // none without a server
 
   // Takes the player there after a countdown, then calls back; a countdown that is broken off never
   // does. False if it can't begin.
-  bool RequestEnter(Connection&, std::function<void()> /*onFinishSuccess*/) { return false; }
+  bool RequestEnter(Connection& client, std::function<void()> onFinishSuccess);
+  // Takes a player who is there back at once. False if he isn't, or waits for his respawn.
+  bool SendBack(Connection& client);
+  // The same for one who logs in after his ship has left the world.
+  void SendBack(PlayerLoadResult& player);
 
-  void OnTropicalNpcKilled(Vec3 /*deathPosition*/) {}
-  void OnTropicalBossKilled() {}
+  std::optional<MapPlace> TryGetPreviousMapForRespawn(const Connection& client) const;
+  void OnPlayerRespawnedOutOfTropical(const Connection& client);
 
-  std::optional<PreviousPlace> TryGetPreviousMapForRespawn(ConnectionId) { return {}; }
-  void OnPlayerRespawnedOutOfTropical(ConnectionId) {}
+  void OnTropicalNpcKilled(Vec3 deathPosition);
+  void OnTropicalBossKilled();
 
-  // Who loses the connection there may stay, if he is back in time.
-  void MarkReconnectStayInside(int /*playerId*/) {}
-  void ClearReconnectStayInside(int /*playerId*/) {}
-  void OnPlayerDisconnected(ConnectionId) {}
-  void HandlePlayerAfterLogin(Connection&) {}
+  void Fields(FieldVisitor& field) override;
+  void OnStart() override;
+
+ private:
+  void OnLeaveRequest(Connection& client);
+  void OnCancel(Connection& client);
+  bool CountDown(Connection& client, uint8_t kind, CalmCountdown::Leave leave);
+  void Enter(Connection& client);
+  void ForgetWayBack(int playerId);
+  bool IsBossAfloat() const;
+  void SpawnBoss(Vec3 wreck);
+  TropicalStateMessage StateFor(bool isInside) const;
+
+  float enterRequestCooldown = 1.5f, leaveRequestCooldown = 1.5f;  // seconds
+  float tropicalSpawnRadius = 50;
+
+  std::string bossTemplate, bossName = "Tropical Leviathan";
+  int bossHp = 1'500'000, bossDamage = 250;
+  int bossGoldReward = 0, bossPearlsReward = 5000, bossExpReward = 50'000;
+
+  CalmCountdown countdown{*this};
+  std::unordered_map<int, MapPlace> waysBack;  // by player
+  int killCount = 0;
+  Ref<NpcShip> boss;
 };

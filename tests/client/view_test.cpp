@@ -205,7 +205,7 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
     return object;
   };
   control->JumpTo({}, true);  // which doesn't follow the ship
-  place("NPC", {3, 0});
+  place("NPC", {3, 0}).Add<NetIdentity>();
   place("NPC", {-3, 0}).Add<GlitterEntity>();
   OnServer([&] { sea.ServerShip(other).ForceTeleportSnap({0, 4.25f}, 0); });
   Object& window = own.Create("window", &own.Create("canvas"));
@@ -224,7 +224,7 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
   for (const Case& test : {Case{"sea", {1, -3}, 1, 1},
                            {"a computer ship", {3, 0}, 0, 1},
                            {"a player's ship", {0, 4.25f}, 0, 1},
-                           {"a treasure", {-3, 0}, 0, 0},
+                           {"flotsam, which lies still", {-3, 0}, 1, 1},
                            {"an island", {-8.5f, 6.8f}, 0, 0},
                            {"a window", {3, 3}, 0, 0},
                            {"the view's edge", {0, -6.9f}, 0, 1}}) {

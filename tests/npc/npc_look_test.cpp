@@ -193,7 +193,9 @@ TEST_F(NpcLookTest, ThePanelShowsTheLastSixAttackers) {
     ships.back()->npcName = "Pirate " + std::to_string(i);
   }
   sea.StepFor(0.5);
-  auto& panel = sea.OwnShip(client).GetObject().GetOrAdd<CombatTargetUI>();
+  Object& own = sea.OwnShip(client).GetObject();
+  client.Destroy(own.Get<CombatTargetUI>());  // it is older than this test's HUD
+  auto& panel = own.Add<CombatTargetUI>();
   sea.Step();
   const auto readsFrom = [&](int first, int count) {
     for (int row = 0; row < 6; ++row) {
@@ -226,6 +228,12 @@ TEST_F(NpcLookTest, ThePanelShowsTheLastSixAttackers) {
   panel.OnRepairingPlayer(*Seen(*ships[2]).Identity());
   sea.Step();
   EXPECT_TRUE(Hud("igjuaj").IsActive());
+  client.Destroy(&Seen(*ships[2]).GetObject());
+  sea.Step();
+  EXPECT_FALSE(Hud("igjuaj").IsActive()) << "whoever is gone is not shown";
+
+  panel.OnRepairingPlayer(*Seen(*ships[3]).Identity());
+  sea.Step();
   client.Destroy(&panel);
   sea.Step();
   EXPECT_FALSE(Hud("igjuaj").IsActive());

@@ -221,14 +221,14 @@ TEST_F(PlayerSaves, SideSavesAndSnapshotsKeepTheirOrder) {
   server.db->SaveAllPlayerDataDirect(ship.GetObject());
   server.db->SaveMapPosition(1, "3-1", 1, 2);
   EXPECT_EQ(map(), "3-1");
-  server.db->SaveTropicalReturnState(1, true, "2-2", 3, 4);
+  server.db->SaveTropicalReturnState(1, true, {"2-2", {3, 4}});
   server.db->ClearTropicalReturnState(1);
-  server.db->SaveTropicalReturnState(1, true, "", 5, 6);
-  map();
-  const auto state = server.db->TryLoadTropicalReturnState(1);
-  EXPECT_TRUE(state && state->isInside && state->previousMapId == "1-1" &&
-              state->previousPosY == 6);
-  EXPECT_FALSE(server.db->TryLoadTropicalReturnState(2));
+  EXPECT_FALSE(server.Load(1).beforeEvent);
+  server.db->SaveTropicalReturnState(1, true, {"", {5, 6}});
+  const auto previous = server.Load(1).beforeEvent;
+  ASSERT_TRUE(previous);
+  EXPECT_EQ(previous->mapId, "1-1");
+  EXPECT_EQ(previous->position, Vec2(5, 6));
 }
 
 // Nobody knows whether the last sum landed, yet it must be there exactly once.

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "server/lone_server.h"
-#include "server/player_connection_index.h"
 #include "visibility/login_spawn_visibility_gate.h"
 #include "visibility/match_interest_management.h"
 #include "visibility/observer_rebuild_queue.h"
 #include "visibility/server_spatial_aoi_grid.h"
+#include "world/player_connection_index.h"
 #include "world/ship_identity.h"
 
 namespace {

@@ -122,6 +122,7 @@ class GameServerTest : public DatabaseTest {
       return made;
     };
     server->LoadScenes({"world", "server"});
+    server->Destroy(server->FindAny("Spawners"));  // a test puts into the sea what it needs
   }
   void StopServer() {
     if (!server) return;

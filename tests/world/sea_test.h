@@ -23,9 +23,9 @@
 //   sea.ServerShip(client).GetObject().Position();
 class Sea {
  public:
-  Sea() {
+  explicit Sea(const std::vector<std::string>& scenes = {"world"}) {
     server.random = Random(1);
-    server.LoadScenes({"world"});
+    server.LoadScenes(scenes);
     server.Create("SeaHarbour").Add<SeaHarbour>();
     NetServer::Current().SetInterest(&server.Create("Interest").Add<MatchInterestManagement>());
     NetServer::Current().makeTransport = [this] { return network.MakeServer(); };

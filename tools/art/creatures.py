@@ -272,6 +272,30 @@ def lapping(picture, pivot, wide, seed=1):
     return below
 
 
+def breaking(picture, pivot, reach, seed):
+    """Foam where the sea breaks on a body: along its lower edges, up to `reach` above its foot."""
+    solid = np.asarray(picture)[..., 3] > 215
+    height, width = solid.shape
+    foot = height * (1 - pivot[1])
+    dice = np.random.default_rng(seed)
+    y, x = np.mgrid[0:height, 0:width]
+    foam = np.zeros(solid.shape)
+    for column in range(2, width - 2):
+        for row in range(int(foot - reach * height), height - 6):
+            beside = [solid[row - 3:row + 4, c] for c in (column - 2, column, column + 2)]
+            if not solid[row, column] or solid[row + 1:row + 5, column].any() or not all(
+                    part[0] and not part[-1] for part in beside):
+                continue
+            far = np.hypot((x - column - dice.uniform(-2, 2)) / 2.2, y - row - dice.uniform(0, 2))
+            splash = np.clip(1.2 - far / dice.uniform(1, 2.6), 0, 1) * dice.uniform(0.3, 0.9)
+            foam = np.maximum(foam, splash)
+    light = Image.new("RGBA", picture.size, (232, 248, 250))
+    light.putalpha(
+        Image.fromarray((foam * 235).astype(np.uint8)).filter(ImageFilter.GaussianBlur(0.8)))
+    picture.alpha_composite(light)
+    return picture
+
+
 def sinking(shape, frame):
     """A ship that goes down by the stern; twelve frames."""
     age = frame / 11
@@ -292,6 +316,9 @@ THINGS |= {f"usersunk/{i + 1}": (sinking, i, 192, (0.5, 0.34), 110 + 5 * i) for 
 THINGS["Towers/tower"] = (lambda shape, _: tower(shape), 0, 192, (0.5, 0.20), 150)
 
 
+BREAKERS = {"orcas": 0.20, "serena": 0.13, "trankus": 0.08}
+
+
 def picture(name):
     part, variant, size, pivot, foam = THINGS[name]
     studio.clear()
@@ -303,6 +330,8 @@ def picture(name):
     result = studio.photograph(size, size, pivot, 24)
     if foam:
         result = lapping(result, pivot, foam, variant)
+    if name.startswith("Creatures"):
+        breaking(result, pivot, BREAKERS[name.split("/")[1].split("_")[0]], variant)
     if name.startswith("glitters"):
         glint(result, ((size * 0.62, size * 0.34, 13), (size * 0.36, size * 0.50, 8)))
     prints.save(name, result, 256, pixelsPerUnit=100, pivot=list(pivot))

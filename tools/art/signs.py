@@ -68,7 +68,7 @@ def cursor():
     pen.ellipse((118, 118, 138, 138), 255)
     picture = shadow(mask.filter(ImageFilter.MaxFilter(9)), 3, 0.9)
     picture.alpha_composite(cast(mask, BRASS, 8, flat=0.78))
-    return picture.resize((64, 64), Image.LANCZOS)
+    return picture.resize((40, 40), Image.LANCZOS)
 
 
 def view_frame():

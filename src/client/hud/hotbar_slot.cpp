@@ -20,7 +20,7 @@ void HotbarSlot::Show(const std::string& itemId, bool isMarked) {
   slot.Select(isMarked);
   slot.Hint([itemId] {
     const Item* item = Item::Find(itemId);
-    return item ? Tip{item->displayName, item->text} : Tip{"", "Drag an item here"};
+    return item ? Tip{item->displayName, item->Effect()} : Tip{"", "Drag an item here"};
   });
 }
 

@@ -63,20 +63,11 @@ ItemPopup::Row ItemPopup::RowOf(const std::string& itemId) {
   return row;
 }
 
-// The first thing that its text says of what it does.
-static std::string EffectOf(const Item& item) {
-  constexpr std::string_view heading = "effects\n";
-  std::string_view text = item.text;
-  if (const size_t at = text.find(heading); at != text.npos)
-    text.remove_prefix(at + heading.size());
-  return std::string(text.substr(0, text.find('\n')));
-}
-
 void ItemPopup::Fill(const Element& element, const Row& row) {
   const Item& item = *Item::Find(row.itemId);
   element("Item").Get<ItemFace>()->Show(row.itemId);
   element("Name").Say(item.displayName);
-  element("Effect").Say(EffectOf(item));
+  element("Effect").Say(item.Effect());
   element("State").Say(row.state).Get<Text>()->color = row.color;
   element.Select(row.isOn);
   element.Get<ItemDrag>()->SetEnabled(row.isOwned);

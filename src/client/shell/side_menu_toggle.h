@@ -3,25 +3,35 @@
 
 class Button;
 
-// Opens and closes the first bar of the HUD, for combat.
-class SideMenuToggle : public Component {
+// Opens and closes a bar of the HUD. It stays as the player left it, also over a restart.
+class BarToggle : public Component {
  public:
-  void Open() {}
-  void ForceRefreshPanel() {}  // shows or hides the bar as it should be
-};
-
-// Does so for the second one, the hotbar. It stays as the player left it, at first open.
-class SideMenuToggle2 : public Component {
- public:
-  void ForceRefreshPanel();
+  void Open() { isOpen = true; }  // until the player closes it again
+  void ForceRefreshPanel();       // shows or hides the bar as it should be
 
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
 
+ protected:
+  explicit BarToggle(const char* settingsKey) : settingsKey(settingsKey) {}
+
  private:
   void Toggle();
 
+  const char* const settingsKey;
+  bool isOpen = true;
   Ref<Object> menuPanel;
   Ref<Button> toggleButton;
-  bool isOpen = true;
+};
+
+// The first bar, for combat.
+class SideMenuToggle : public BarToggle {
+ public:
+  SideMenuToggle() : BarToggle("menuja_open") {}
+};
+
+// The second one, the hotbar.
+class SideMenuToggle2 : public BarToggle {
+ public:
+  SideMenuToggle2() : BarToggle("menuja2_open") {}
 };

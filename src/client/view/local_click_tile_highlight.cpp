@@ -11,9 +11,7 @@
 #include "engine/input.h"
 #include "engine/log.h"
 #include "engine/world.h"
-#include "npc/animal_entity.h"
 #include "npc/glitter_entity.h"
-#include "npc/npc_ship.h"
 #include "world/edge_spawn_safety.h"
 #include "world/ship_route_move.h"
 
@@ -57,7 +55,8 @@ void LocalClickTileHighlight::OnUpdate() {
 
   const Vec2 place = camera->ScreenToWorld(MobileInput::PointerPosition()).XY();
   const bool isControl = input.IsHeld(Key::LeftControl) || input.IsHeld(Key::RightControl);
-  if (isPrimary && !isControl && !isForced && IsOnNpc(place)) return Hide();
+  if (isPrimary && !isControl && !isForced && Get<LocalShipClickInput>()->FindTarget(place))
+    return Hide();
   Show(place);
 }
 
@@ -88,13 +87,4 @@ bool LocalClickTileHighlight::IsOnGlitter(Vec2 place) const {
   const auto* glitter = hit ? hit->GetObject().GetAbove<GlitterEntity>() : nullptr;
   const auto* picture = glitter ? glitter->Get<SpriteRenderer>() : nullptr;
   return glitter && (!picture || picture->IsEnabled());
-}
-
-bool LocalClickTileHighlight::IsOnNpc(Vec2 place) const {
-  const auto* clicks = Get<LocalShipClickInput>();
-  if (!clicks) return false;
-  const float radius = clicks->npcClickRadius > 0 ? clicks->npcClickRadius : 0.1f;
-  const Collider* hit = FindCollider(place, radius, clicks->NpcLayers());
-  if (!hit || hit->GetObject().GetAbove<GlitterEntity>()) return false;
-  return hit->GetObject().GetAbove<NpcShip>() || hit->GetObject().GetAbove<AnimalEntity>();
 }

@@ -16,7 +16,6 @@ class LocalClickTileHighlight : public NetComponent {
 
  private:
   bool IsOnGlitter(Vec2 place) const;
-  bool IsOnNpc(Vec2 place) const;
   bool IsInvalidMoveClick(Vec2 place, Cell cell) const;
   void Show(Vec2 place);
   void Hide();

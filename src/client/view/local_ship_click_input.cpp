@@ -18,7 +18,6 @@
 #include "engine/world.h"
 #include "net/net_identity.h"
 #include "npc/glitter_entity.h"
-#include "npc/npc_ship.h"
 #include "quests/quest_island_icon.h"
 #include "social/chat_ui.h"
 #include "world/edge_spawn_safety.h"
@@ -104,10 +103,11 @@ std::optional<Vec2> LocalShipClickInput::TargetOf(const Click& click) {
   const Vec2 place = camera->ScreenToWorld(MobileInput::PointerPosition()).XY();
   const Input& input = Input::Get();
   if (click.isPrimary && (input.IsHeld(Key::LeftAlt) || input.IsHeld(Key::RightAlt)))
-    if (const ShipRouteMove* other = FindOtherPlayer(place)) {
+    if (const NetIdentity* other = FindOtherPlayer(place)) {
+      const auto& ship = *other->Get<ShipIdentity>();
       ChatUI::ShowLocalPlayerInfoNotification(
-          other->guildTag, other->playerName.empty() ? other->GetObject().name : other->playerName,
-          other->playerId);
+          ship.guildTag, ship.playerName.empty() ? ship.GetObject().name : ship.playerName,
+          ship.playerId);
       return {};
     }
   if (!click.isForced)
@@ -115,8 +115,10 @@ std::optional<Vec2> LocalShipClickInput::TargetOf(const Click& click) {
       icon->TryHandleClickFromWorldInput();
       return {};
     }
-  if (IsIsland(place) || IsGlitter(place)) return {};
-  if (!click.isForced && (IsNpc(place) || FindOtherPlayer(place))) return {};
+  if (const GlitterEntity* glitter = FindGlitter(place))
+    return glitter->GetObject().Position().XY();
+  if (IsIsland(place)) return {};
+  if (!click.isForced && FindTarget(place)) return {};
   return place;
 }
 
@@ -141,23 +143,26 @@ bool LocalShipClickInput::IsIsland(Vec2 place) const {
   return grid && EdgeSpawnSafety::IsBlocked(grid.Get(), grid->At(place));
 }
 
-bool LocalShipClickInput::IsGlitter(Vec2 place) const {
+GlitterEntity* LocalShipClickInput::FindGlitter(Vec2 place) const {
   const Collider* hit = FindColliderAt(place, NpcLayers());
-  return hit && hit->GetObject().GetAbove<GlitterEntity>();
+  return hit ? hit->GetObject().GetAbove<GlitterEntity>() : nullptr;
 }
 
-bool LocalShipClickInput::IsNpc(Vec2 place) const {
-  const Collider* hit = FindCollider(place, std::max(npcClickRadius, 0.f), NpcLayers());
-  return hit && !hit->GetObject().GetAbove<GlitterEntity>();
+// What lies right under the pointer goes before what is only near it.
+NetIdentity* LocalShipClickInput::FindTarget(Vec2 place) const {
+  const Collider* hit = FindColliderAt(place, NpcLayers());
+  if (!hit) hit = FindCollider(place, std::max(npcClickRadius, 0.f), NpcLayers());
+  if (hit && !hit->GetObject().GetAbove<GlitterEntity>())
+    return hit->GetObject().GetAbove<NetIdentity>();
+  return FindOtherPlayer(place);
 }
 
-ShipRouteMove* LocalShipClickInput::FindOtherPlayer(Vec2 place) const {
+NetIdentity* LocalShipClickInput::FindOtherPlayer(Vec2 place) const {
   std::array<Collider*, 24> hits;
   const size_t count = FindColliders(place, npcClickRadius > 0 ? npcClickRadius : 0.1f, hits);
   for (size_t i = 0; i < count; ++i) {
-    const auto* ship = hits[i]->GetObject().GetAbove<NetIdentity>();
-    if (ship && ship != Identity() && ship->Get<PlayerHealth>() && !ship->Get<NpcShip>())
-      return ship->Get<ShipRouteMove>();
+    auto* ship = hits[i]->GetObject().GetAbove<NetIdentity>();
+    if (ship && ship != Identity() && ship->Get<PlayerHealth>()) return ship;
   }
   return nullptr;
 }

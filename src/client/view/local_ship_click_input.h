@@ -6,20 +6,24 @@
 #include "net/net_component.h"
 
 class Camera;
+class GlitterEntity;
 class Grid;
 class QuestIslandIcon;
-class ShipRouteMove;
 
-// Sends the own ship where the player clicks or taps. Clicks that mean something else (a window, a
-// ship, a creature, an island) are left to others; what remains goes to the server, which plans the
-// way. A click that comes too soon after the last one waits, and a newer one takes its place.
+// Sends the own ship where the player clicks or taps, or onto the flotsam there. Clicks that mean
+// something else (a window, a ship, a creature, an island) are left to others; what remains goes to
+// the server, which plans the way. A click that comes too soon after the last one waits, and a
+// newer one takes its place.
 class LocalShipClickInput : public NetComponent {
  public:
   // The next click goes out at once, whatever was sent before.
   void ResetLocalSendStateAfterResync();
 
-  uint32_t NpcLayers() const;    // of computer ships, creatures and what floats on the sea
-  float npcClickRadius = 0.15f;  // around the pointer, in world units
+  // Whose ship or what animal the player means with a click there, if any. A click that is meant
+  // for one doesn't move the own ship.
+  NetIdentity* FindTarget(Vec2 place) const;
+  GlitterEntity* FindGlitter(Vec2 place) const;
+  uint32_t NpcLayers() const;  // of computer ships, animals and what floats on the sea
 
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
@@ -41,12 +45,11 @@ class LocalShipClickInput : public NetComponent {
   void Send(Vec2 target);
 
   bool IsIsland(Vec2 place) const;
-  bool IsGlitter(Vec2 place) const;
-  bool IsNpc(Vec2 place) const;
-  ShipRouteMove* FindOtherPlayer(Vec2 place) const;
+  NetIdentity* FindOtherPlayer(Vec2 place) const;
   QuestIslandIcon* FindQuestIslandIcon(Vec2 place) const;
 
-  std::string npcMask;  // a layer; none = computer ships are no obstacle to clicks
+  std::string npcMask;           // a layer; none = computer ships are no obstacle to clicks
+  float npcClickRadius = 0.15f;  // around the pointer, in world units
   float sendRateHz = 20;
   float duplicateTargetCooldown = 0.15f;  // seconds, for the same cell
   float clickCooldown = 0.1f, movingTurnCooldownMultiplier = 0.45f;

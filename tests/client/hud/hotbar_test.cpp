@@ -1,3 +1,5 @@
+#include "client/harbour.h"
+#include "client/hud/ammo_hotbar.h"
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/harpoon_selection_ui.h"
 #include "client/hud/hotbar_slot.h"
@@ -5,7 +7,7 @@
 #include "combat/speed_boost_ability.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/graphic.h"
-#include "harbour.h"
+#include "engine/ui/ui.h"
 #include "player/player_inventory.h"
 
 namespace {
@@ -111,9 +113,8 @@ TEST_F(HotbarTest, ItsKeysRestWhileThePlayerTypesOrIsDead) {
   });
   Tap(Key::Keypad0 + 2);
   EXPECT_EQ(Bar(), "ammo_hollow [harpoon_iron]");
-  player.Create("Field", &Element("HudCanvas")).Add<RectTransform>();
-  auto& field = Element("Field").Add<InputField>();
-  Ui::Get().Select(&field.GetObject());
+  player.Instantiate(*player.Template("input"), &Element("HudCanvas")).name = "Chat";
+  Click("Chat");
   Tap('1');
   EXPECT_EQ(Bar(), "ammo_hollow [harpoon_iron]");
   Ui::Get().Select(nullptr);
@@ -151,7 +152,6 @@ TEST_F(HotbarTest, AWeaponKeepsToWhatThereIs) {
   EXPECT_EQ(Own<AmmoSelectionUI>().Chosen(), "ammo_explosive");
 
   Click("kutibosh");
-  Click("Row");
   Input::Get().Click(MiddleOf(Row("Flares")));
   Step();
   EXPECT_FALSE(IsShown("ItemPopup"));
@@ -174,4 +174,32 @@ TEST_F(HotbarTest, EquipmentIsSwitchedOnWhileThereIsSome) {
   EXPECT_EQ(press("Agwe's Armor Plates"), "OFF");
   Drag(Row("Agwe's Armor Plates"), MiddleOf(Element(Slot(4))));
   EXPECT_EQ(Bar(), "") << "there is none to drag";
+}
+
+TEST_F(HotbarTest, TheNextShipFindsItAsTheLastOneLeftIt) {
+  const auto give = [](PlayerInventory& bag) {
+    bag.AddAmmo("ammo_hollow", 500);
+    bag.AddAmmo("speed_stone", 10);
+  };
+  Give(give);
+  Click("kutibosh1");
+  Drag(Row("Speed Stone"), MiddleOf(Element(Slot(3))));
+  Input::Get().Press(Key::Mouse0);  // he still drags when the connection ends
+  Input::Get().MoveMouse(sea);
+  Step();
+  EXPECT_TRUE(player.FindActive("DraggedItem"));
+  StopServer();
+  StepFor(1);
+  EXPECT_FALSE(player.FindActive("DraggedItem"));
+  EXPECT_FALSE(IsShown("ItemPopup"));
+  EXPECT_EQ(Bar(), "");
+  Input::Get().Release(Key::Mouse0);
+
+  StartServer();
+  player.FindFirst<NetworkManager>()->port = port;
+  Click("Btn_Close");
+  EnterWorld();
+  Give(give);
+  EXPECT_EQ(Bar(), "[ammo_hollow]  speed_stone");
+  EXPECT_EQ(player.FindAll<AmmoHotbar>().size(), 1u);
 }

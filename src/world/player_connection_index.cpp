@@ -1,4 +1,4 @@
-#include "server/player_connection_index.h"
+#include "world/player_connection_index.h"
 
 #include <unordered_map>
 

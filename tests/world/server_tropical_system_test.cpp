@@ -1,0 +1,285 @@
+#include "world/server_tropical_system.h"
+
+#include "client/hud/equipment_ability_ui.h"
+#include "combat/npc_click_attack.h"
+#include "combat/player_health.h"
+#include "npc/npc_auto_wander.h"
+#include "player/player_inventory.h"
+#include "protocol/event_map_messages.h"
+#include "server/login_test.h"
+#include "world/map_zone_manager.h"
+
+namespace {
+
+// Players with tickets, and all that the event tells them.
+class EventMap : public GameServerTest {
+ protected:
+  struct Guest {
+    TestPlayer& player;
+    std::vector<int> countdown;
+    TropicalStateMessage state;
+    std::vector<TropicalBossEventMessage> news;
+  };
+
+  Guest& Join(const std::string& name) {
+    Guest& guest = guests.emplace_back(LogIn(name));
+    WorldScope scope(guest.player.world);
+    NetClient& net = NetClient::Current();
+    net.Handle<TropicalCountdownMessage>([&](auto& m) { guest.countdown.push_back(m.seconds); });
+    net.Handle<TropicalStateMessage>([&](auto& message) { guest.state = message; });
+    net.Handle<TropicalBossEventMessage>([&](auto& message) { guest.news.push_back(message); });
+    return guest;
+  }
+  void GiveTickets(const char* name, int count) {
+    ServerShip(name)->Get<PlayerInventory>()->AddEquipment(ticket, count);
+    StepFor(1.2);  // until the player knows
+  }
+  int TicketsOf(const char* name) {
+    return ServerShip(name)->Get<PlayerInventory>()->GetEquipmentCount(ticket);
+  }
+  void UseTicket(Guest& guest) {
+    guest.countdown.clear();
+    WorldScope scope(guest.player.world);
+    guest.player.Ship()->Get<EquipmentAbilityUI>()->ToggleEquipmentFromHotbar(ticket);
+  }
+  // Joins the event from a place on map 1-2.
+  Guest& Enter(const std::string& name) {
+    Guest& guest = Join(name);
+    ServerShip(name)->Get<MapZoneManager>()->ServerTeleportToMap("1-2", 155, 5);
+    GiveTickets(name.c_str(), 1);
+    placeBefore = PlaceOf(name);
+    UseTicket(guest);
+    WaitUntil([&] { return MapOf(name) == "TropicalMap"; });
+    StepFor(0.1);
+    return guest;
+  }
+  std::string MapOf(const std::string& name) {
+    return ServerShip(name)->Get<MapZoneManager>()->currentMapId;
+  }
+  Vec2 PlaceOf(const std::string& name) { return ServerShip(name)->GetObject().Position().XY(); }
+  void ExpectBack(const std::string& name) {
+    EXPECT_EQ(MapOf(name), "1-2");
+    EXPECT_LT(Distance(PlaceOf(name), placeBefore), 0.6f);
+    WaitUntil([&] {
+      return !DatabaseConnection(connectionString)
+                  .SelectRow("SELECT 1 FROM player_tropical_state WHERE is_inside");
+    });
+  }
+  void Sink(NpcShip& pirate, const char* name) {
+    pirate.TakeDamage(pirate.hp, *ServerShip(name)->Owner(), false, false);
+  }
+  void SinkPirates(int count, const char* name) {
+    for (int i = 0; i < count; ++i) {
+      Object& object =
+          server->Instantiate(*server->Template("NpcTropical"), Vec3(PlaceOf(name) + Vec2{2, 1}));
+      object.Get<NpcShip>()->mapId = "TropicalMap";
+      NetServer::Current().Spawn(object);
+      Sink(*object.Get<NpcShip>(), name);
+      server->Destroy(&object);
+    }
+    StepFor(0.2);
+  }
+  NpcShip* Boss() {
+    NpcShip* boss = nullptr;
+    server->ForEach<NpcShip>([&](NpcShip& ship) {
+      if (ship.isTropicalBoss) boss = &ship;
+    });
+    return boss;
+  }
+
+  static constexpr char ticket[] = "equip_tropical_ticket";
+  std::list<Guest> guests;
+  Vec2 placeBefore;
+};
+
+TEST_F(EventMap, ATicketLeadsThereAndACountdownBack) {
+  Guest& anne = Join("anne");
+  GiveTickets("anne", 2);
+  const Vec2 before = PlaceOf("anne");
+  const auto journey = [&](const char* map) {
+    const double start = time;
+    while (MapOf("anne") != map && time < start + 13) {
+      EXPECT_EQ(TicketsOf("anne"), 2 - int(MapOf("anne") == "TropicalMap"));
+      Step();
+    }
+    StepFor(0.1);
+    EXPECT_EQ(anne.countdown, std::vector({10, 9, 8, 7, 6, 5, 4, 3, 2, 1, -1}));
+    return time - 0.1 - start;
+  };
+  UseTicket(anne);
+  EXPECT_NEAR(journey("TropicalMap"), 10.35, 0.35);
+  EXPECT_EQ(TicketsOf("anne"), 1);
+  EXPECT_LE(Distance(PlaceOf("anne"), {-948.5f, 250.5f}), 51);
+  EXPECT_TRUE(anne.state.insideMap);
+  EXPECT_EQ(anne.state.killTarget, 75);
+
+  UseTicket(anne);
+  StepFor(2);
+  EXPECT_TRUE(anne.countdown.empty()) << "already there";
+  anne.player.Send(TropicalLeaveRequestMessage{});
+  EXPECT_NEAR(journey("1-1"), 10.35, 0.35);
+  EXPECT_LT(Distance(PlaceOf("anne"), before), 0.6f);
+  EXPECT_FALSE(anne.state.insideMap);
+
+  ServerShip("anne")->ServerSetTarget(before + Vec2{15, 0});
+  StepFor(1);
+  UseTicket(anne);
+  const double start = time;
+  WaitUntil([&] { return MapOf("anne") == "TropicalMap"; });
+  EXPECT_LT(time - start, 12.2) << "a ship under way sails aside first";
+}
+
+TEST_F(EventMap, DisturbedShipsStayAndKeepTheirTicket) {
+  Guest& anne = Join("anne");
+  GiveTickets("anne", 1);
+  const std::pair<const char*, std::function<void()>> disturbances[] = {
+      {"a click on the sea",
+       [&] {
+         ServerShip("anne")->ServerSetTarget(PlaceOf("anne") + Vec2{4, 0});
+       }},
+      {"a hit",
+       [&] { ServerShip("anne")->Get<PlayerHealth>()->TakeDamageFromNpc(10, "Kraken", 9); }},
+      {"the player", [&] { anne.player.Send(TropicalCancelMessage{}); }},
+  };
+  for (const auto& [name, disturb] : disturbances) {
+    UseTicket(anne);
+    StepFor(3.4);
+    ASSERT_FALSE(anne.countdown.empty()) << name;
+    EXPECT_EQ(anne.countdown.back(), 7) << name;
+    disturb();
+    StepFor(0.3);
+    EXPECT_EQ(anne.countdown.back(), -1) << name;
+    StepFor(3);
+  }
+  const auto expectRefusal = [&](const char* why) {
+    StepFor(0.3);
+    EXPECT_TRUE(anne.countdown.empty()) << why;
+  };
+  UseTicket(anne);
+  StepFor(0.5);
+  anne.player.Send(TropicalCancelMessage{});
+  StepFor(0.3);
+  UseTicket(anne);
+  expectRefusal("too soon");
+  StepFor(1);
+  anne.player.Send(TropicalLeaveRequestMessage{});
+  expectRefusal("not there");
+  ServerShip("anne")->Get<PlayerHealth>()->TakeDamageFromNpc(1'000'000, "Kraken", 9);
+  UseTicket(anne);
+  expectRefusal("sunk");
+  StepFor(11);
+  EXPECT_EQ(TicketsOf("anne"), 1);
+}
+
+TEST_F(EventMap, OneArrivesAFrame) {
+  auto& event = *server->FindFirst<ServerTropicalSystem>();
+  int arrived = 0, before = 0;
+  for (const char* name : {"anne", "ben", "eve", "tom"}) Join(name);
+  for (const char* name : {"anne", "ben", "eve", "tom"})
+    EXPECT_TRUE(event.RequestEnter(*ServerShip(name)->Owner(), [&] { ++arrived; }));
+  for (int i = 0; i < 700; ++i) {
+    Step();
+    EXPECT_LE(arrived - std::exchange(before, arrived), 1);
+  }
+  EXPECT_EQ(arrived, 4);
+}
+
+TEST_F(EventMap, TheWayBackLeadsToTheLastPlace) {
+  Guest& anne = Join("anne");
+  GiveTickets("anne", 1);
+  UseTicket(anne);
+  StepFor(5);
+  ServerShip("anne")->Get<MapZoneManager>()->ServerTeleportToMap("1-2", 160, -5);
+  placeBefore = PlaceOf("anne");
+  WaitUntil([&] { return MapOf("anne") == "TropicalMap"; });
+  StepFor(2);
+  anne.player.Send(TropicalLeaveRequestMessage{});
+  WaitUntil([&] { return MapOf("anne") != "TropicalMap"; });
+  ExpectBack("anne");
+}
+
+TEST_F(EventMap, WhoLosesTheConnectionMayStayForAWhile) {
+  PullThePlug(Enter("anne").player);
+  StepFor(60);
+  TestPlayer& again = LogIn("anne");
+  EXPECT_EQ(MapOf("anne"), "TropicalMap");
+  PullThePlug(again);
+  StepFor(91);
+  EXPECT_FALSE(ServerShip("anne"));
+  LogIn("anne");
+  ExpectBack("anne");
+}
+
+TEST_F(EventMap, WhoSinksThereReturnsToTheOldPlace) {
+  Guest& anne = Enter("anne");
+  ServerShip("anne")->Get<PlayerHealth>()->TakeDamageFromNpc(1'000'000, "Kraken", 9);
+  StepFor(3);
+  anne.player.Send(RespawnRequestMessage{});
+  WaitUntil([&] { return anne.player.WasTold("Respawn successful!"); });
+  ExpectBack("anne");
+}
+
+TEST_F(EventMap, AServerThatFallsAndOneThatStopsLoseNobody) {
+  for (const bool falls : {true, false}) {
+    Enter("anne");
+    WaitUntil([&] { return Stored<std::string>("map_id", "anne") == "TropicalMap"; });
+    if (falls) {
+      scope.reset();
+      server.reset();
+      EXPECT_EQ(Stored<std::string>("map_id", "anne"), "TropicalMap");
+    } else {
+      StopServer();
+      EXPECT_EQ(Stored<std::string>("map_id", "anne"), "1-2");
+    }
+    players.clear();
+    StartServer();
+    LogIn("anne");
+    ExpectBack("anne");
+    StopServer();
+    players.clear();
+    StartServer();
+  }
+}
+
+TEST_F(EventMap, EnoughSunkPiratesCallTheBoss) {
+  Guest& anne = Enter("anne");
+  SinkPirates(74, "anne");
+  EXPECT_EQ(anne.state.killCount, 74);
+  EXPECT_FALSE(anne.state.bossActive || Boss());
+  SinkPirates(1, "anne");
+  ASSERT_TRUE(Boss());
+  EXPECT_EQ(Boss()->npcName, "Tropical Leviathan");
+  EXPECT_EQ(Boss()->hp, 1'500'000);
+  EXPECT_EQ(Boss()->npcMaxDamage, 250);
+  EXPECT_LT(Distance(Boss()->GetObject().Position().XY(), PlaceOf("anne") + Vec2{2, 1}), 1.5f);
+  ASSERT_EQ(anne.news.size(), 1u);
+  EXPECT_EQ(anne.news[0].kind, 1);
+  EXPECT_EQ(anne.news[0].bossName, "Tropical Leviathan");
+
+  SinkPirates(2, "anne");
+  Guest& ben = Enter("ben");
+  for (const Guest* guest : {&anne, &ben}) {
+    EXPECT_EQ(guest->state.killCount, 75);
+    EXPECT_TRUE(guest->state.bossActive);
+  }
+  Sink(*Boss(), "ben");
+  StepFor(0.2);
+  EXPECT_EQ(ben.news.back().kind, 2);
+  EXPECT_EQ(ben.state.killCount, 0);
+  EXPECT_FALSE(ben.state.bossActive);
+  SinkPirates(1, "ben");
+  EXPECT_EQ(anne.state.killCount, 1);
+}
+
+TEST_F(EventMap, WithoutABossTheCounterRests) {
+  server->Destroy(&server->FindFirst<ServerTropicalSystem>()->GetObject());
+  server->Create("EventWithoutBoss").Add<ServerTropicalSystem>();
+  Guest& anne = Enter("anne");
+  LogCapture log;
+  SinkPirates(77, "anne");
+  EXPECT_EQ(log.Count("boss has no template"), 3);
+  EXPECT_EQ(anne.state.killCount, 75);
+  EXPECT_FALSE(anne.state.bossActive);
+}
+
+}  // namespace
