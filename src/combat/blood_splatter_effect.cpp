@@ -12,5 +12,5 @@ struct Blood {
 static const PerWorld<Blood> blood;
 
 void BloodSplatterEffect::Spawn(Vec3 place) {
-  UniversalObjectPool::Acquire<BloodSplatterEffect>().Play(blood->pictures, 0.32f, place, 0.7f);
+  UniversalObjectPool::Acquire<BloodSplatterEffect>().Play(blood->pictures, 0.32f, place, 1.2f);
 }

@@ -13,19 +13,20 @@ float SeersVisionAbility::GetTimeRemaining() const {
   return float(std::max(endTime - NetworkTime(), 0.0));
 }
 
+static double UtcNow() { return double(UtcMilliseconds()) / 1000; }
+
 void SeersVisionAbility::Activate() {
   if (IsVisionActive() || Get<PlayerInventory>()->ConsumeAmmo(seerVisionId, 1) == 0) return;
+  endUtc = UtcNow() + visionDuration;
   endTime = NetworkTime() + visionDuration;
   if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
 }
 
-// It is stored by the calendar, which goes on while neither the player nor the server is there.
-static double UtcNow() { return double(UtcMilliseconds()) / 1000; }
-
 void SeersVisionAbility::Apply(const PlayerState& stored) {
-  endTime = NetworkTime() + std::max(stored.seerVisionRemaining - UtcNow(), 0.0);
+  endUtc = stored.seerVisionRemaining;
+  endTime = NetworkTime() + std::max(endUtc - UtcNow(), 0.0);
 }
 
 void SeersVisionAbility::AddTo(PlayerSavePayload& player) const {
-  player.seerVisionRemaining = IsVisionActive() ? UtcNow() + GetTimeRemaining() : 0;
+  player.seerVisionRemaining = IsVisionActive() ? endUtc : 0;
 }

@@ -44,6 +44,9 @@ class SeersVisionAbility : public NetComponent, public SavedPart {
   static void SetRange(RangeRing& ring, float range);
 
   Synced<double> endTime{this};  // on the server's clock
+  // What is stored: by the calendar, which goes on while neither the player nor the server is
+  // there.
+  double endUtc = 0;
   Command<> CmdActivateVision{this, &SeersVisionAbility::Activate};
   RangeRing cannons, harpoons;
 };

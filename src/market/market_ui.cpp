@@ -1,9 +1,15 @@
 #include "market/market_ui.h"
 
+#include <algorithm>
+
+#include "client/hud/reward_notification_ui.h"
 #include "engine/fields.h"
+#include "engine/numbers.h"
+#include "engine/text.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
 #include "persistence/table_rows.h"
+#include "player/player_inventory.h"
 
 static const Registered<MarketUI> registered;
 
@@ -35,4 +41,24 @@ void MarketUI::OnServerStart() {
   *cannonDefsSeededThisRun = true;
   database->Ask("SaveCannonDefs: ", SaveCannonDefs,
                 [](bool isSaved) { *cannonDefsSeededThisRun = isSaved; });
+}
+
+int64_t MarketUI::ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const {
+  if (baseCost <= 0) return baseCost;
+  const double percent = std::clamp(islandBonusCount, 0, 3) * 3;
+  const int64_t cost = RoundHalfEven<int64_t>(double(baseCost) * (1 - percent / 100));
+  return Get<PlayerInventory>()->IsPremium() ? RoundHalfEven<int64_t>(double(cost) * 0.9) : cost;
+}
+
+std::string MarketUI::FormatPurchaseCostPlain(int64_t gold, int64_t pearls) {
+  std::string text;
+  if (gold > 0) text = Concat(FormatGrouped(gold), " gold");
+  if (pearls > 0) text += Concat(gold > 0 ? " + " : "", FormatGrouped(pearls), " pearls");
+  return text.empty() ? "free" : text;
+}
+
+void MarketUI::ShowBuyResult(std::string message) {
+  const bool isBought = message.starts_with("Bought");
+  if (isBought) RewardNotificationUI::ShowGlitterReward(message);
+  answered(message, isBought);
 }

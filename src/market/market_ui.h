@@ -1,33 +1,43 @@
 #pragma once
+#include "engine/cooldown.h"
+#include "engine/signal.h"
+#include "market/item.h"
 #include "market/item_catalogue.h"
-#include "net/net_component.h"
+#include "net/net_call.h"
+#include "server/server_economy_action_guard.h"
 
 // The market, as a player visits it: what there is to buy, the same for everybody on both sides.
+// The server sells one thing after the other, at most one in 1.5 seconds, and answers with a text
+// that begins with "Bought" if it did. Malformed orders get no answer.
 class MarketUI : public NetComponent, public ItemCatalogue {
  public:
+  static constexpr double BuyCooldown = 1.5;
+  static constexpr int MaxCrewEquipmentPerItem = 240;
+
   static bool IsMouseOverAnyIMGUI() { return false; }  // a window that registers its rectangle
 
-  // Orders of the shop's window. Each is answered in its status line or as a reward. Ammunition is
-  // bought by the round.
-  void CmdBuyItem(const std::string& /*itemId*/, int /*quantity*/) {}  // cannons
-  void CmdBuyAmmo(const std::string& /*ammoId*/, int /*quantity*/) {}
-  void CmdBuySail(const std::string& /*sailId*/, int /*quantity*/) {}
-  void CmdBuyPirate(const std::string& /*pirateId*/, int /*quantity*/) {}
-  void CmdBuyCrewEquip(const std::string& /*crewId*/, int /*quantity*/) {}
-  void CmdBuyBooster(const std::string& /*boosterId*/, int /*quantity*/) {}
-  void CmdBuyEquipment(const std::string& /*equipId*/, int /*quantity*/) {}
-  void CmdBuyHarpoon(const std::string& /*harpoonId*/, int /*quantity*/) {}
-  void CmdBuyRocket(const std::string& /*rocketId*/, int /*quantity*/) {}
-  void CmdBuyElite(int /*eliteLevel*/) {}
+  // Orders of the shop's window: an id and how many. Ammunition is bought by the round.
+  using BuyCommand = Command<std::string, int>;
+  BuyCommand CmdBuyItem{this, &MarketUI::Buy<ItemKind::Cannon>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyAmmo{this, &MarketUI::Buy<ItemKind::Ammo>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuySail{this, &MarketUI::Buy<ItemKind::Sail>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyPirate{this, &MarketUI::Buy<ItemKind::Pirate>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyCrewEquip{this, &MarketUI::Buy<ItemKind::Crew>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyBooster{this, &MarketUI::Buy<ItemKind::Booster>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyEquipment{this, &MarketUI::Buy<ItemKind::Equipment>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyHarpoon{this, &MarketUI::Buy<ItemKind::Harpoon>, NetCall::OwnerAnyTime};
+  BuyCommand CmdBuyRocket{this, &MarketUI::Buy<ItemKind::Rocket>, NetCall::OwnerAnyTime};
+  Command<int> CmdBuyElite{this, &MarketUI::BuyElite, NetCall::OwnerAnyTime};
   void CmdRedeemVoucher(const std::string& /*code*/) {}
-  void SetStatusMessage(const std::string& /*message*/, bool /*isError*/) {}
   static void ShowVoucherNotification(const std::string& /*message*/, bool /*isError*/) {}
 
+  // On the owner's client: the answer to his order, and whether he got what he wanted.
+  Signal<const std::string&, bool> answered;
+
   // What a price is after the discounts for this many guild islands and for premium time.
-  int64_t ApplyAllDiscountsLong(int64_t baseCost, int /*islandBonusCount*/) const {
-    return baseCost;
-  }
-  void CmdRequestMarketDiscount() {}
+  int64_t ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const;
+  static std::string FormatPurchaseCostPlain(int64_t gold, int64_t pearls);  // "5 gold + 7 pearls"
+  Command<> CmdRequestMarketDiscount{this, &MarketUI::TellDiscount};
   int cachedMarketDiscountIslands = 0;  // 0 to 3, as last heard
 
   // The auctions share the window.
@@ -42,5 +52,28 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   void OnServerStart() override;
 
  private:
+  template <ItemKind kind>
+  void Buy(std::string id, int quantity) {
+    if (const auto action = TryBeginMarketBuy()) Answer(Sell(kind, id, quantity));
+  }
+  void BuyElite(int level) {
+    if (const auto action = TryBeginMarketBuy()) Answer(SellElite(level));
+  }
+  ServerEconomyActionGuard TryBeginMarketBuy();
+  std::string Sell(ItemKind kind, const std::string& id, int quantity);  // gives the answer
+  std::string SellElite(int level);
+  void Grant(const Item& item, int quantity);
+  int GetGuildIslandBonusCount() const;
+  void Answer(const std::string& text) {
+    if (!text.empty()) TargetBuyResult(text);
+  }
+
+  void ShowBuyResult(std::string message);
+  void TellDiscount() { TargetSetMarketDiscount(GetGuildIslandBonusCount()); }
+  void SetMarketDiscount(int islands) { cachedMarketDiscountIslands = islands; }
+  ToClient<std::string> TargetBuyResult{this, &MarketUI::ShowBuyResult};
+  ToClient<int> TargetSetMarketDiscount{this, &MarketUI::SetMarketDiscount};
+
+  Cooldown buying;
   bool seedCannonDefsOnServerStart = false;  // copies the cannons to a table for other programs
 };

@@ -211,8 +211,15 @@ float PlayerInventory::GetArmorDamageReduction() const {
   return armorActive && HasEquipment("equip_armor") ? 0.9f : 1;
 }
 
+static void ApplyVisionRange(const PlayerInventory& inventory) {
+  if (auto* identity = inventory.Get<NetIdentity>(); identity && inventory.GetVisionRangeBonus())
+    identity->visionRange = usualVisionRange + inventory.GetVisionRangeBonus();
+}
+
 void PlayerInventory::AddBooster(const std::string& itemId, int quantity) {
-  if (ServerOnly()) AddItems(boosters, itemId, quantity);
+  if (!ServerOnly()) return;
+  AddItems(boosters, itemId, quantity);
+  ApplyVisionRange(*this);
 }
 
 bool PlayerInventory::IsPremium() const { return UtcSeconds() < premiumUntilUnix; }
@@ -343,8 +350,7 @@ void PlayerInventory::Apply(const PlayerState& stored) {
   if (!stored.premiumTrialGranted) ServerGrantPremiumSeconds(premiumTrialSeconds);
   premiumTrialGranted = true;
 
-  if (auto* identity = Get<NetIdentity>(); identity && HasBooster("booster_vision"))
-    identity->visionRange = usualVisionRange + GetVisionRangeBonus();
+  ApplyVisionRange(*this);
   if (auto* ship = Get<ShipRouteMove>()) ship->ApplySailSpeedBonus(GetSailSpeedMultiplier());
 }
 

@@ -9,6 +9,7 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/record.h"
+#include "npc/npc_ship.h"
 #include "persistence/database_manager.h"
 #include "protocol/event_map_messages.h"
 #include "world/map_player_tracker.h"
@@ -32,13 +33,13 @@ void ServerTropicalSystem::Fields(FieldVisitor& field) {
   field("tropicalParkingSearchRadius", countdown.parkingSearchRadius);
   field("tropicalParkingMaxWait", countdown.parkingMaxWait);
   field("tropicalSpawnRadius", tropicalSpawnRadius);
-  field("bossTemplate", bossTemplate);
-  field("bossName", bossName);
-  field("bossHp", bossHp);
-  field("bossDamage", bossDamage);
-  field("bossGoldReward", bossGoldReward);
-  field("bossPearlsReward", bossPearlsReward);
-  field("bossExpReward", bossExpReward);
+  field("bossTemplate", bossType.templateName);
+  field("bossName", bossType.npcName);
+  field("bossHp", bossType.hp);
+  field("bossDamage", bossType.npcDamage);
+  field("bossGoldReward", bossType.gold);
+  field("bossPearlsReward", bossType.pearls);
+  field("bossExpReward", bossType.exp);
 }
 
 static DatabaseManager& Database() { return *World::Current().FindFirst<DatabaseManager>(); }
@@ -169,24 +170,16 @@ void ServerTropicalSystem::OnTropicalNpcKilled(Vec3 deathPosition) {
 }
 
 void ServerTropicalSystem::SpawnBoss(Vec3 wreck) {
-  const Object* original = GetWorld().Template(bossTemplate);
+  const Object* original = GetWorld().Template(bossType.templateName);
   if (!original) return LogWarning("The event's boss has no template and can't appear.");
   Object& object = GetWorld().Instantiate(*original, Vec3(wreck.XY()));
   auto& ship = *object.Get<NpcShip>();
+  bossType.SetUp(ship, mapId);
   ship.isTropicalBoss = true;
   ship.isAdmiralBoss = true;
-  ship.mapId = mapId;
-  ship.npcName = bossName;
-  ship.hp = ship.maxHp = bossHp;
-  ship.npcDamage = ship.npcMinDamage = ship.npcMaxDamage = bossDamage;
-  ship.npcAttackCooldown = 3;
-  ship.npcAttackRange = 8;
-  ship.goldReward = bossGoldReward;
-  ship.pearlsReward = bossPearlsReward;
-  ship.expReward = bossExpReward;
   boss = ship;
   NetServer::Current().Spawn(object);
-  TellPlayersInside(TropicalBossEventMessage{bossAppears, object.Position(), bossName});
+  TellPlayersInside(TropicalBossEventMessage{bossAppears, object.Position(), bossType.npcName});
 }
 
 void ServerTropicalSystem::OnTropicalBossKilled() {

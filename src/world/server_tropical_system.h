@@ -4,7 +4,7 @@
 #include <string>
 #include <unordered_map>
 
-#include "npc/npc_ship.h"
+#include "npc/npc_ship_spawner.h"
 #include "persistence/player_load.h"
 #include "world/calm_countdown.h"
 
@@ -51,10 +51,16 @@ class ServerTropicalSystem final : public Component {
 
   float enterRequestCooldown = 1.5f, leaveRequestCooldown = 1.5f;  // seconds
   float tropicalSpawnRadius = 50;
-
-  std::string bossTemplate, bossName = "Tropical Leviathan";
-  int bossHp = 1'500'000, bossDamage = 250;
-  int bossGoldReward = 0, bossPearlsReward = 5000, bossExpReward = 50'000;
+  NpcType bossType{.npcName = "Tropical Leviathan",
+                   .hp = 1'500'000,
+                   .gold = 0,
+                   .pearls = 5000,
+                   .exp = 50'000,
+                   .npcDamage = 250,
+                   .npcMinDamage = 0,
+                   .npcMaxDamage = 0,
+                   .npcAttackCooldown = 3,
+                   .npcAttackRange = 8};
 
   CalmCountdown countdown{*this};
   std::unordered_map<int, MapPlace> waysBack;  // by player

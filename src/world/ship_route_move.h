@@ -39,9 +39,6 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller, public Visi
   void StopMove_Server(std::string_view reason);
   // Sends a moving ship some cells aside, against its heading. False when it stays on its course.
   bool ServerTryStartParkingMove(int cells, int maxSearchRadius);
-  bool ServerTryStartLogoutParkingMove(int cells, int maxSearchRadius) {
-    return ServerTryStartParkingMove(cells, maxSearchRadius);
-  }
   bool IsPlayerMovementLockedByDeathOrRevor_Server() const { return helm.IsLocked(); }
   void ApplySailSpeedBonus(float sailMultiplier);  // after a change of sails or elite ship
 

@@ -88,7 +88,7 @@ TEST_F(EventMapScreen, NothingOutlastsTheConnection) {
   StartServer();
   player.FindFirst<NetworkManager>()->port = port;
   StepFor(5);
-  Click("Log in again");
+  Click("Btn_Log in again");
   StepFor(0.2);
   EXPECT_EQ(Bar(), "");
   EXPECT_EQ(TropicalClientUI::KillCount(), 0);

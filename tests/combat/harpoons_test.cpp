@@ -1,7 +1,7 @@
 #include "client/hud/ammo_selection_ui.h"
 #include "combat/fight.h"
+#include "combat/fire_control.h"
 #include "combat/harpoon_attack_system.h"
-#include "combat/npc_click_attack.h"
 #include "npc/animal_entity.h"
 #include "player/player_inventory.h"
 
@@ -60,7 +60,12 @@ TEST_F(HarpoonsTest, HurtAnimalsAlone) {
 
 TEST_F(HarpoonsTest, ADoubleClickHuntsUntilTheAnimalIsDead) {
   AnimalEntity &animal = Spawn({1, 0}, 300), &other = Spawn({-1, 0});
+  const NpcShip& pirate = sea.SpawnNpc({1, 1});
+  bag.AddToActive("cannon_50pound", 25);
+  bag.AddAmmo("ammo_explosive", 100);
+  sea.StepFor(1);
   WorldScope scope(client);
+  NetIdentity& ship = sea.Seen(client, pirate);
   own.GetObject().GetOrAdd<AmmoSelectionUI>();
   auto& seen = *sea.Seen(client, animal).Get<AnimalEntity>();
   const auto click = [&] { EXPECT_TRUE(own.TrySelectAnimalFromClick(seen)); };
@@ -95,9 +100,21 @@ TEST_F(HarpoonsTest, ADoubleClickHuntsUntilTheAnimalIsDead) {
   auto& next = *sea.Seen(client, other).Get<AnimalEntity>();
   for (int i = 0; i < 3; ++i) own.TrySelectAnimalFromClick(next);
   EXPECT_TRUE(own.IsAutoAttacking());
-  own.StopAutoAttackPublic();
+  auto& cannons = *own.Get<FireControl>();
+  cannons.Stop();
   EXPECT_EQ(own.AttackingAnimal(), nullptr);
   EXPECT_EQ(own.SelectedAnimal(), &next);
+  cannons.Attack();
+  EXPECT_TRUE(own.IsAutoAttacking()) << "nothing but the animal is selected";
+  cannons.Select(&ship);
+  EXPECT_EQ(own.SelectedAnimal(), nullptr);
+  cannons.Attack();
+  EXPECT_TRUE(cannons.IsFiring());
+  EXPECT_FALSE(own.IsAutoAttacking());
+  for (int i = 0; i < 3; ++i) own.TrySelectAnimalFromClick(next);
+  EXPECT_EQ(cannons.Selected(), nullptr);
+  EXPECT_FALSE(cannons.IsFiring());
+  EXPECT_TRUE(own.IsAutoAttacking());
 }
 
 TEST_F(HarpoonsTest, TheChoiceIsTheServersWord) {

@@ -2,6 +2,7 @@
 #include "combat/elmo_projectile.h"
 #include "combat/elmo_slow_debuff.h"
 #include "combat/fight.h"
+#include "combat/fire_control.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "combat/rocket_attack_system.h"
@@ -158,6 +159,38 @@ TEST_F(RocketsTest, FireSlowsAShipOnceForFiveSeconds) {
   EXPECT_NEAR(speed(), 2.73, 0.005);
   sea.StepFor(0.3);
   EXPECT_NEAR(speed(), 3.90, 0.005);
+}
+
+TEST_F(RocketsTest, GoAtWhatTheCannonsAimAt) {
+  Fight sea("1-2");
+  World& client = sea.Join({0, 0}, {.headless = false});
+  NpcShip &near = sea.SpawnNpc({3, 0}), &far = sea.SpawnNpc({8, 0});
+  Load(sea, client);
+  sea.StepFor(1);
+  const auto use = [&](const char* rocketId, const NpcShip* target) {
+    const int before = CountIn(sea, client);
+    sea.Order(client, [&] {
+      sea.Own<FireControl>(client).Select(target ? &sea.Seen(client, *target) : nullptr);
+      sea.Own<RocketAttackSystem>(client).ActivateRocketFromHotbar(rocketId);
+    });
+    return before - CountIn(sea, client);
+  };
+  EXPECT_EQ(use(rocket, nullptr), 0);
+  EXPECT_EQ(use(rocket, &far), 0);
+  EXPECT_EQ(use(rocket, &near), 1);
+  EXPECT_EQ(use(rocket, &near), 0) << "too soon";
+  EXPECT_LT(near.hp, near.maxHp);
+
+  const auto countNotices = [&] {
+    WorldScope scope(client);
+    return client.FindAny("RewardNotifContainer")->Children().size();
+  };
+  const size_t before = countNotices();
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(use(elmo, &near), 0);
+  EXPECT_EQ(countNotices(), before + 1);
+  sea.StepFor(1.5);
+  use(elmo, &near);
+  EXPECT_EQ(countNotices(), before + 2);
 }
 
 template <class T>

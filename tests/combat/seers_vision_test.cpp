@@ -46,6 +46,7 @@ TEST_F(SeersVisionTest, ShowsHitPointsWithinTheRangeOfTheWeapons) {
 
 TEST_F(SeersVisionTest, ItsTimeGoesOnWhileThePlayerIsAway) {
   sea.StepFor(79.5);
+  ShiftUtc(80);
   PlayerSavePayload saved;
   vision.AddTo(saved);
   auto& next = *sea.ServerShip(sea.Join()).Get<SeersVisionAbility>();
@@ -54,5 +55,5 @@ TEST_F(SeersVisionTest, ItsTimeGoesOnWhileThePlayerIsAway) {
     next.Apply(saved);
     EXPECT_NEAR(next.GetTimeRemaining(), left, 0.5) << away;
   }
-  ShiftUtc(-110);
+  ShiftUtc(-190);
 }

@@ -1,5 +1,6 @@
 #include "combat/speed_boost_ability.h"
 
+#include "combat/elmo_slow_debuff.h"
 #include "player/player_inventory.h"
 #include "world/sea_test.h"
 
@@ -17,9 +18,10 @@ class SpeedBoostTest : public testing::Test {
     WorldScope scope(player);
     while (times--) sea.OwnShip(player).Get<SpeedBoostAbility>()->TryActivateBoost();
   }
-  float Sailed(double seconds) {
+  // Cells a second. Two of them lie side by side on each unit to the east.
+  float Speed() {
     const Vec2 start = Sea::PlaceOf(ship);
-    sea.StepFor(seconds);
+    sea.StepFor(2);
     return Distance(start, Sea::PlaceOf(ship));
   }
 
@@ -32,19 +34,23 @@ class SpeedBoostTest : public testing::Test {
 }  // namespace
 
 TEST_F(SpeedBoostTest, TheStoneMakesTheShipFasterForAMoment) {
-  const float usual = Sailed(1);
+  auto& fire = ship.GetObject().GetOrAdd<ElmoSlowDebuff>();
+  EXPECT_NEAR(Speed(), 3.9f, 0.05f);
   Press(2);
-  sea.StepFor(0.5);
+  sea.StepFor(0.3);
   EXPECT_EQ(bag.GetAmmoCount("speed_stone"), 2) << "two presses are one order";
   EXPECT_TRUE(sea.ShipSeenBy(other, player)->Get<SpeedBoostAbility>()->isBoostActive);
-  EXPECT_NEAR(Sailed(1) / usual, 1.4f, 0.03f);
-  sea.StepFor(3.5);  // 5 seconds since the order
-  EXPECT_NEAR(Sailed(1) / usual, 1, 0.03f);
+  EXPECT_NEAR(Speed(), 5.46f, 0.05f);
+  fire.ApplySlow();
+  sea.StepFor(0.3);  // the ship sails on to the next cell as before
+  EXPECT_NEAR(Speed(), 3.82f, 0.05f);
+  sea.StepFor(0.5);  // 5.1 seconds since the order
+  EXPECT_NEAR(Speed(), 2.73f, 0.05f);
 
   Press();
-  sea.StepFor(1.5);
-  EXPECT_EQ(bag.GetAmmoCount("speed_stone"), 2) << "7 seconds after the first order";
-  sea.StepFor(0.7);
+  sea.StepFor(1);
+  EXPECT_EQ(bag.GetAmmoCount("speed_stone"), 2) << "less than 8 seconds after the first order";
+  sea.StepFor(0.5);
   Press();
   sea.StepFor(0.5);
   EXPECT_EQ(bag.GetAmmoCount("speed_stone"), 1);

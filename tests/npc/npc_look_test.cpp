@@ -194,7 +194,7 @@ TEST_F(NpcLookTest, ThePanelShowsTheLastSixAttackers) {
   }
   sea.StepFor(0.5);
   Object& own = sea.OwnShip(client).GetObject();
-  client.Destroy(own.Get<CombatTargetUI>());  // it is older than this test's HUD
+  client.Destroy(own.Get<CombatTargetUI>());  // it came before the frames that it shows
   auto& panel = own.Add<CombatTargetUI>();
   sea.Step();
   const auto readsFrom = [&](int first, int count) {

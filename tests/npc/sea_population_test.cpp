@@ -60,8 +60,8 @@ TEST_F(SeaPopulation, FillsEveryMapBitByBit) {
     EXPECT_LE(std::abs(fromMiddle.x), half.x - 2) << object.name;
     EXPECT_LE(std::abs(fromMiddle.y), half.y - 2) << object.name;
     EXPECT_TRUE(EdgeSpawnSafety::IsSafeSpawnPosition(grid, &bounds, place.XY())) << object.name;
-    if (!object.Get<GlitterEntity>())
-      EXPECT_FALSE(GuildIslandSpawner::IsNearGuildIsland(one.HomeMapId(), place, 7)) << object.name;
+    if (object.Get<GlitterEntity>()) return;
+    EXPECT_FALSE(GuildIslandSpawner::IsNearGuildIsland(one.HomeMapId(), place, 7)) << object.name;
   });
 }
 

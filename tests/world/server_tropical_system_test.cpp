@@ -3,7 +3,7 @@
 #include "client/hud/equipment_ability_ui.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
-#include "npc/npc_auto_wander.h"
+#include "npc/npc_ship.h"
 #include "player/player_inventory.h"
 #include "protocol/event_map_messages.h"
 #include "server/login_test.h"
@@ -139,6 +139,7 @@ TEST_F(EventMap, DisturbedShipsStayAndKeepTheirTicket) {
        }},
       {"a hit",
        [&] { ServerShip("anne")->Get<PlayerHealth>()->TakeDamageFromNpc(10, "Kraken", 9); }},
+      {"a shot", [&] { ServerShip("anne")->Get<NpcClickAttack>()->lastCombatTime = server->time; }},
       {"the player", [&] { anne.player.Send(TropicalCancelMessage{}); }},
   };
   for (const auto& [name, disturb] : disturbances) {
@@ -250,7 +251,7 @@ TEST_F(EventMap, EnoughSunkPiratesCallTheBoss) {
   ASSERT_TRUE(Boss());
   EXPECT_EQ(Boss()->npcName, "Tropical Leviathan");
   EXPECT_EQ(Boss()->hp, 1'500'000);
-  EXPECT_EQ(Boss()->npcMaxDamage, 250);
+  EXPECT_EQ(Boss()->npcDamage, 250);
   EXPECT_LT(Distance(Boss()->GetObject().Position().XY(), PlaceOf("anne") + Vec2{2, 1}), 1.5f);
   ASSERT_EQ(anne.news.size(), 1u);
   EXPECT_EQ(anne.news[0].kind, 1);

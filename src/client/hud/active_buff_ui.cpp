@@ -50,13 +50,11 @@ const Buff buffs[] = {
     {"imazheperui/riparimi1", "Repair",
      "Repairing ship\n+5000 HP / 3s\n(Premium: +10% HP, -10% interval).",
      [](const Object& ship) {
-       const auto* repair = ship.Get<ShipRepairSystem>();
-       return repair && repair->isRepairing ? Shown("") : Shown();
+       return ship.Get<ShipRepairSystem>()->isRepairing ? Shown("") : Shown();
      }},
     {"imazheperui/kanongati1", "Auto Attack", "Cannons firing on target.",
      [](const Object& ship) {
-       const auto* cannons = ship.Get<NpcClickAttack>();
-       return cannons && cannons->IsAutoAttacking() ? Shown("") : Shown();
+       return ship.Get<NpcClickAttack>()->IsAutoAttacking() ? Shown("") : Shown();
      }},
     {"equipment/gunpowdericon", "Black Gunpowder", "+10% Damage\nConsumed per shot.",
      [](const Object& ship) { return CountOfEquipment(ship, "equip_gunpowder"); }},

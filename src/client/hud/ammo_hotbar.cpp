@@ -24,7 +24,8 @@ void AmmoHotbar::OnStart() {
     slots[i] = slot.Get<HotbarSlot>();
     slots[i]->bar = this;
     slots[i]->number = i;
-    items[i] = GetWorld().settings.GetString(KeyOf(i));
+    const std::string stored = GetWorld().settings.GetString(KeyOf(i));
+    if (Item::Find(stored)) items[i] = stored;
   }
   Show();
 }

@@ -15,9 +15,6 @@ namespace {
 
 constexpr int kSheetWidth = 2048, kSheetHeight = 1024, kGap = 1;
 constexpr int kWhite = 4;  // size of the plain square
-// It lies in the uppermost rows, where the drawing library counts from: its own renderer crashes
-// when it stretches a part with large numbers over the whole screen.
-constexpr int kGlyphsHeight = kSheetHeight - kWhite - kGap;
 constexpr float kSlant = 0.2f;
 
 FT_Library Library() {
@@ -57,8 +54,7 @@ GlyphAtlas::GlyphAtlas()
   BeginSheet();
   SpriteData square;
   square.texture = sheet;
-  // Without its rim: smooth drawing takes from there.
-  square.pixels = {1, kSheetHeight - kWhite + 1, kWhite - 2, kWhite - 2};
+  square.pixels = {1, 1, kWhite - 2, kWhite - 2};  // smooth drawing takes from the rim
   square.pixelsPerUnit = kWhite - 2;
   white = Sprite(std::move(square));
   if (FT_Face face = faces[0]->face) {
@@ -72,8 +68,10 @@ GlyphAtlas::GlyphAtlas()
 void GlyphAtlas::BeginSheet() {
   std::ranges::fill(sheet->EditPixels(), Pixel(255, 255, 255, 0));
   const std::vector<Pixel> square(kWhite * kWhite);
-  sheet->Write(0, kSheetHeight - kWhite, kWhite, kWhite, square.data());
-  penX = penY = rowHeight = 0;
+  sheet->Write(0, 0, kWhite, kWhite, square.data());
+  penX = kWhite + kGap;
+  penY = 0;
+  rowHeight = kWhite;
 }
 
 float GlyphAtlas::Advance(char32_t character, Font font) {
@@ -134,13 +132,13 @@ GlyphAtlas::Picture GlyphAtlas::Make(const Look& look, float shift) {
   if (FT_Glyph_To_Bitmap(&glyph, FT_RENDER_MODE_NORMAL, &start, true) == 0) {
     auto* drawn = reinterpret_cast<FT_BitmapGlyph>(glyph);
     int width = int(drawn->bitmap.width), height = int(drawn->bitmap.rows);
-    if (width > 0 && height > 0 && width < kSheetWidth && height < kGlyphsHeight) {
+    if (width > 0 && height > 0 && width < kSheetWidth && height < kSheetHeight) {
       if (penX + width + kGap > kSheetWidth) {
         penX = 0;
         penY += rowHeight + kGap;
         rowHeight = 0;
       }
-      if (penY + height + kGap > kGlyphsHeight) {
+      if (penY + height + kGap > kSheetHeight) {
         pictures.clear();
         ++generation;
         BeginSheet();

@@ -1,0 +1,278 @@
+#include "market/shop_window.h"
+
+#include <algorithm>
+
+#include "client/kit/window.h"
+#include "engine/numbers.h"
+#include "engine/text.h"
+#include "engine/ui/input_field.h"
+#include "engine/ui/scroll_view.h"
+#include "engine/ui/text.h"
+#include "engine/ui/value_controls.h"
+#include "engine/world.h"
+#include "net/net_identity.h"
+#include "player/player_currency.h"
+#include "player/player_elite.h"
+#include "player/player_inventory.h"
+
+static const Registered<ShopWindow> registered;
+static const OfferedOperation toggle("ShopWindow.ToggleMarket", &ShopWindow::ToggleMarket);
+
+static constexpr int mostAtOnce = 99999;
+static constexpr double discountRefreshSeconds = 2;
+
+namespace {
+// By filter; the scene has them in an order of its own.
+constexpr struct {
+  ItemKind kind;
+  const char* title;
+} sectionTitles[] = {
+    {ItemKind::Cannon, "CANNONS"},      {ItemKind::Ammo, "CANNONBALLS"},
+    {ItemKind::Sail, "SAILS"},          {ItemKind::Pirate, "PIRATES"},
+    {ItemKind::Crew, "CREW EQUIPMENT"}, {ItemKind::Elite, "ELITE SHIPS"},
+    {ItemKind::Booster, "BOOSTERS"},    {ItemKind::Harpoon, "HARPOONS"},
+    {ItemKind::Rocket, "ROCKETS"},      {ItemKind::Equipment, "EQUIPMENT"},
+};
+
+// The shop offers only a few of the elite ships; the others are earned.
+std::vector<Item> WaresOf(ItemKind kind) {
+  if (kind != ItemKind::Elite) return {Item::All(kind).begin(), Item::All(kind).end()};
+  std::vector<Item> ships;
+  for (const char* id : {"elite_1", "elite_97", "elite_55", "elite_98"})
+    if (const Item* ship = Item::Find(id)) ships.push_back(*ship);
+  return ships;
+}
+
+int LevelOf(const Item& ship) { return ParseNumber<int>(ship.id.substr(6)).value_or(0); }
+
+int CountIn(const SyncedList<InventoryItemData>& items, const std::string& id) {
+  int count = 0;
+  for (auto& item : items.Items())
+    if (item.itemId == id) count += item.quantity;
+  return count;
+}
+
+bool IsOwnedForGood(const Item& item, const Object& player) {
+  if (item.kind == ItemKind::Booster) return player.Get<PlayerInventory>()->HasBooster(item.id);
+  return item.kind == ItemKind::Elite && player.Get<PlayerElite>()->OwnsElite(LevelOf(item));
+}
+
+std::string OwnedText(const Item& item, const PlayerInventory& inventory) {
+  const auto owned = [](int count) { return Concat("Owned: x", FormatGrouped(count)); };
+  const auto mounted = [&](const auto& active, const auto& stored, const char* word, int most) {
+    const int count = CountIn(active, item.id);
+    return Concat(owned(count + CountIn(stored, item.id)), " (", word, ": ", count, '/', most, ')');
+  };
+  switch (item.kind) {
+    case ItemKind::Cannon:
+      return mounted(inventory.activeItems, inventory.storageItems, "Active",
+                     inventory.GetMaxActiveCannons());
+    case ItemKind::Sail:
+      return mounted(inventory.equippedSails, inventory.storageSails, "Equipped",
+                     PlayerInventory::MaxActiveSails);
+    case ItemKind::Pirate:
+      return owned(item.id == "pirate_pearls"
+                       ? inventory.storagePiratesLevel2 + inventory.equippedPiratesLevel2
+                       : inventory.storagePirates + inventory.equippedPirates);
+    case ItemKind::Crew:
+      return Concat(owned(inventory.GetCrewEquipCount(item.id)), '/',
+                    MarketUI::MaxCrewEquipmentPerItem);
+    case ItemKind::Ammo:
+      return owned(inventory.GetAmmoCount(item.id));
+    case ItemKind::Harpoon:
+      return owned(inventory.GetHarpoonCount(item.id));
+    case ItemKind::Rocket:
+      return owned(inventory.GetRocketCount(item.id));
+    case ItemKind::Equipment:
+      return owned(inventory.GetEquipmentCount(item.id));
+    case ItemKind::Elite:
+    case ItemKind::Booster:
+      break;
+  }
+  return "Not Owned";
+}
+
+int QuantityIn(const InputField& field) {
+  return std::clamp(ParseNumber<int>(field.GetText()).value_or(0), 0, mostAtOnce);
+}
+void SetQuantity(InputField& field, int quantity) {
+  field.SetText(Concat(std::clamp(quantity, 0, mostAtOnce)));
+}
+}  // namespace
+
+void ShopWindow::ToggleMarket() {
+  if (LocalPlayer()) Get<Window>()->Toggle();
+}
+
+void ShopWindow::OnCreate() {
+  const Element shop(GetObject());
+  gold = shop("GoldTxt").Get<Text>();
+  pearls = shop("PearlTxt").Get<Text>();
+  status = shop("StatusBar").Get<StatusLine>();
+  shop("ResetFilter").Click(*this, [this] { ResetFilters(); });
+}
+
+void ShopWindow::OnEnable() {
+  const NetIdentity* player = LocalPlayer();
+  market = player ? player->Get<MarketUI>() : nullptr;
+  if (!market) return;
+  market->answered.Remove(*this);
+  market->answered.Add(*this, [this](const std::string& message, bool isBought) {
+    if (!isBought) status->Tell(message, Palette::red);
+  });
+
+  const Element shop(GetObject());
+  if (sections.empty()) {
+    // Elite ships are known once the player's own ship is there.
+    sections.resize(std::size(sectionTitles));
+    for (size_t i = 0; i < sections.size(); ++i) {
+      const Element row = shop(Concat("Filter_", i));
+      sections[i].filterRow = row.Get();
+      sections[i].filter = row.Get<Toggle>();
+      Bind(sections[i], shop("Content"), sectionTitles[i].title, sectionTitles[i].kind);
+      sections[i].filter->changed.Add(*this, [this](bool) {
+        ShowSections();
+        GetObject().GetBelow<ScrollView>()->SetPosition(1);
+      });
+    }
+  }
+  for (auto& section : sections) section.filter->SetOn(false, false);
+  ShowSections();
+  shop.Get<ScrollView>()->SetPosition(1);
+}
+
+void ShopWindow::Bind(Section& section, const Element& content, const char* title, ItemKind kind) {
+  section.label = content(Concat("Label_", title)).Get();
+  const auto wares = WaresOf(kind);
+  const std::string rowName = Concat("Row_", title, '_');
+  size_t next = 0;
+  for (Object* row : content.Get()->Children()) {
+    if (!row->name.starts_with(rowName)) continue;
+    section.rows.push_back(row);
+    for (Object* object : row->Children()) {
+      object->SetActive(next < wares.size());
+      if (next == wares.size()) continue;
+      section.cards.push_back({.item = wares[next++], .object = *object});
+      Fill(section.cards.back());
+    }
+  }
+}
+
+void ShopWindow::Fill(Card& card) {
+  const Item& item = card.item;
+  const Element face(card.object.Get());
+  const Sprite picture = Sprites::Load(item.iconSpritePath);
+  card.price = face("Price").Get<Text>();
+  card.owned = face("Amt").Get<Text>();
+  card.quantity = face("QtyInput").Get<InputField>();
+  face("Name").Say(item.displayName);
+  face("Effect").Say(item.Effect());
+  face("ItemImg").Picture(picture);
+  face("PriceIcon")
+      .Picture(Sprites::Load(item.goldCost > 0 ? "UIIcons/gold" : "UIIcons/pearl"))
+      .Show(item.goldCost > 0 || item.pearlsCost > 0);
+  face.Hint([=] { return Tip{item.displayName, item.text, picture}; });
+
+  InputField& quantity = *card.quantity;
+  SetQuantity(quantity, 0);
+  quantity.ended.Add(*this,
+                     [&quantity](const auto&) { SetQuantity(quantity, QuantityIn(quantity)); });
+  face("MinusBtn").Click(*this, [&quantity] { SetQuantity(quantity, QuantityIn(quantity) - 1); });
+  face("PlusBtn").Click(*this, [&quantity] { SetQuantity(quantity, QuantityIn(quantity) + 1); });
+  face("BuyBtn").Click(*this,
+                       [=, this, &quantity] { Buy(item, std::max(QuantityIn(quantity), 1)); });
+  // There is never more than one of these.
+  const bool isSingle = item.kind == ItemKind::Elite || item.kind == ItemKind::Booster;
+  for (const char* part : {"MinusBtn", "QtyInput", "PlusBtn"}) face(part).Show(!isSingle);
+}
+
+void ShopWindow::Buy(const Item& item, int quantity) {
+  if (!market || !buying.TryBegin(MarketUI::BuyCooldown)) return;
+  switch (item.kind) {
+    case ItemKind::Cannon:
+      return market->CmdBuyItem(item.id, quantity);
+    case ItemKind::Ammo:
+      return market->CmdBuyAmmo(item.id, quantity);
+    case ItemKind::Sail:
+      return market->CmdBuySail(item.id, quantity);
+    case ItemKind::Pirate:
+      return market->CmdBuyPirate(item.id, quantity);
+    case ItemKind::Crew:
+      return market->CmdBuyCrewEquip(item.id, quantity);
+    case ItemKind::Elite:
+      return market->CmdBuyElite(LevelOf(item));
+    case ItemKind::Booster:
+      return market->CmdBuyBooster(item.id, 1);
+    case ItemKind::Harpoon:
+      return market->CmdBuyHarpoon(item.id, quantity);
+    case ItemKind::Rocket:
+      return market->CmdBuyRocket(item.id, quantity);
+    case ItemKind::Equipment:
+      return market->CmdBuyEquipment(item.id, quantity);
+  }
+}
+
+void ShopWindow::ResetFilters() {
+  const bool areAllOn =
+      std::ranges::all_of(sections, [](const Section& section) { return section.filter->IsOn(); });
+  for (auto& section : sections) section.filter->SetOn(!areAllOn, false);
+  ShowSections();
+}
+
+void ShopWindow::ShowSections() {
+  const Object& player = market->GetObject();
+  const auto isForSale = [&](const Card& card) { return !IsOwnedForGood(card.item, player); };
+  for (auto& section : sections) {
+    const bool isOffered = std::ranges::any_of(section.cards, isForSale);
+    section.filterRow->SetActive(isOffered);
+    if (!isOffered) section.filter->SetOn(false, false);
+  }
+  const bool isFiltered =
+      std::ranges::any_of(sections, [](const Section& section) { return section.filter->IsOn(); });
+  for (auto& section : sections) {
+    const bool isShown =
+        section.filterRow->IsActiveSelf() && (!isFiltered || section.filter->IsOn());
+    section.label->SetActive(isShown);
+    for (auto& card : section.cards) card.object->SetActive(isForSale(card));
+    for (Object* row : section.rows)
+      row->SetActive(isShown && std::ranges::any_of(row->Children(), &Object::IsActiveSelf));
+  }
+}
+
+std::string ShopWindow::PriceOf(const Item& item) const {
+  if (item.goldCost <= 0 && item.pearlsCost <= 0)
+    return item.elitePointsCost > 0 ? Concat(FormatGrouped(item.elitePointsCost), " ELP") : "Free";
+  const int islands = market->cachedMarketDiscountIslands;
+  const int64_t price =
+      market->ApplyAllDiscountsLong(std::max(item.goldCost, item.pearlsCost), islands);
+  float percent = float(islands) * 3;
+  if (market->Get<PlayerInventory>()->IsPremium()) percent = 100 - (100 - percent) * 0.9f;
+  std::string text = FormatGrouped(price);
+  if (item.lotSize > 1) text += Concat("<size=75%> / ", item.lotSize, "</size>");
+  if (percent > 0)
+    text += Concat("<size=75%><color=#4FB84F> (-", FormatAtMost(percent, 1), "%)</color></size>");
+  return text;
+}
+
+void ShopWindow::OnUpdate() {
+  if (!market) return Get<Window>()->Close();
+  if (asking.TryBegin(discountRefreshSeconds)) market->CmdRequestMarketDiscount();
+  const auto& purse = *market->Get<PlayerCurrency>();
+  gold->SetText(FormatGrouped(purse.gold));
+  pearls->SetText(FormatGrouped(purse.pearls));
+
+  const auto& inventory = *market->Get<PlayerInventory>();
+  bool hasChanged = false;
+  for (auto& section : sections) {
+    for (auto& card : section.cards) {
+      if (!card.object->IsActiveSelf()) continue;
+      if (IsOwnedForGood(card.item, market->GetObject())) hasChanged = true;
+      if (!card.object->IsActive()) continue;
+      if (std::string price = PriceOf(card.item); price != card.shownPrice)
+        Element(card.price->GetObject()).Say(card.shownPrice = std::move(price));
+      if (std::string owned = OwnedText(card.item, inventory); owned != card.shownOwned)
+        Element(card.owned->GetObject()).Say(card.shownOwned = std::move(owned));
+    }
+  }
+  if (hasChanged) ShowSections();
+}

@@ -1,0 +1,52 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "client/kit/element.h"
+#include "client/kit/status_line.h"
+#include "engine/cooldown.h"
+#include "market/market_ui.h"
+
+class InputField;
+class Text;
+class Toggle;
+
+// The shop, as its player sees it: a section of cards for each kind of ware, filters beside them.
+// The scene has the cards; they take the wares in the catalogue's order. What can be owned only
+// once vanishes when it is bought, and with the last such card its section and filter.
+class ShopWindow : public Component {
+ public:
+  void ToggleMarket();
+
+  void OnCreate() override;
+  void OnEnable() override;
+  void OnUpdate() override;
+
+ private:
+  struct Card {
+    Item item;
+    Ref<Object> object;
+    Ref<Text> price, owned;
+    Ref<InputField> quantity;
+    std::string shownPrice, shownOwned;
+  };
+  struct Section {
+    Ref<Object> label, filterRow;
+    std::vector<Object*> rows;
+    Ref<Toggle> filter;
+    std::vector<Card> cards;
+  };
+
+  void Bind(Section& section, const Element& content, const char* title, ItemKind kind);
+  void Fill(Card& card);
+  void Buy(const Item& item, int quantity);
+  void ResetFilters();
+  void ShowSections();
+  std::string PriceOf(const Item& item) const;
+
+  std::vector<Section> sections;
+  Ref<Text> gold, pearls;
+  Ref<StatusLine> status;
+  Ref<MarketUI> market;  // of the player who looks
+  Cooldown buying, asking;
+};
