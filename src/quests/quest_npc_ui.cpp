@@ -7,6 +7,7 @@
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/ui/rect_transform.h"
+#include "engine/ui/text.h"
 #include "engine/world.h"
 #include "market/item_catalogue.h"
 #include "world/map_zone_manager.h"
@@ -123,7 +124,7 @@ void QuestNpcUI::Fill() {
       T(Concat("Level ", AsWritten(Concat(quest.questLevel)), ": ", AsWritten(quest.takeMapId),
                " to ", AsWritten(quest.HandInMapId())));
   page("DeliverMapLabel").Write(T(states[view.progress.state]) + "\n" + way);
-  page("QuestInfo").Write(Details());
+  page("QuestInfo").Get<Text>()->SetText(Details());
   page("QuestStory").Say(quest.storyText.empty() ? quest.questDescription : quest.storyText);
 
   const std::vector<Reward> rewards = Rewards();

@@ -6,6 +6,7 @@
 #include "engine/text.h"
 #include "engine/ui/operation.h"
 #include "engine/ui/scroll_view.h"
+#include "engine/ui/text.h"
 #include "net/net_identity.h"
 #include "net/network.h"
 
@@ -26,8 +27,8 @@ void QuestTrackerUI::TogglePanel() {
                     const auto& sides = row("TopRow").Get()->Children();
                     const Element taken(sides[0]), handedIn(sides[1]);
                     taken("Icon").Picture(entry.giver);
-                    taken("Title").Write(entry.title);
-                    taken("Sub").Write(entry.objectives);
+                    taken("Title").Get<Text>()->SetText(entry.title);
+                    taken("Sub").Get<Text>()->SetText(entry.objectives);
                     handedIn("Icon").Picture(entry.taker);
                     handedIn("Sub").Write(entry.handInMapId);
                   });
