@@ -58,6 +58,7 @@ std::string MarketUI::FormatPurchaseCostPlain(int64_t gold, int64_t pearls) {
 }
 
 void MarketUI::ShowBuyResult(std::string message) {
-  if (message.starts_with("Bought")) RewardNotificationUI::ShowGlitterReward(message);
-  answered(message);
+  const bool isBought = message.starts_with("Bought");
+  if (isBought) RewardNotificationUI::ShowGlitterReward(message);
+  answered(message, isBought);
 }

@@ -31,7 +31,8 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   void CmdRedeemVoucher(const std::string& /*code*/) {}
   static void ShowVoucherNotification(const std::string& /*message*/, bool /*isError*/) {}
 
-  Signal<const std::string&> answered;  // on the owner's client: what became of his order
+  // On the owner's client: the answer to his order, and whether he got what he wanted.
+  Signal<const std::string&, bool> answered;
 
   // What a price is after the discounts for this many guild islands and for premium time.
   int64_t ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const;

@@ -117,7 +117,9 @@ void ShopWindow::OnEnable() {
   market = player ? player->Get<MarketUI>() : nullptr;
   if (!market) return;
   market->answered.Remove(*this);
-  market->answered.Add(*this, [this](const std::string& message) { ShowAnswer(message); });
+  market->answered.Add(*this, [this](const std::string& message, bool isBought) {
+    if (!isBought) status->Tell(message, Palette::red);
+  });
 
   const Element shop(GetObject());
   if (sections.empty()) {
@@ -208,10 +210,6 @@ void ShopWindow::Buy(const Item& item, int quantity) {
     case ItemKind::Equipment:
       return market->CmdBuyEquipment(item.id, quantity);
   }
-}
-
-void ShopWindow::ShowAnswer(const std::string& message) {
-  status->Tell(message, message.starts_with("Bought") ? Palette::green : Palette::red);
 }
 
 void ShopWindow::ResetFilters() {

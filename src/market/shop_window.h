@@ -42,7 +42,6 @@ class ShopWindow : public Component {
   void Buy(const Item& item, int quantity);
   void ResetFilters();
   void ShowSections();
-  void ShowAnswer(const std::string& message);
   std::string PriceOf(const Item& item) const;
 
   std::vector<Section> sections;

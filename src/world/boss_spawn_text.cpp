@@ -27,8 +27,5 @@ void BossSpawnText::OnUpdate() {
   age += seconds;
   if (age >= lifetime) return GetWorld().Destroy(&GetObject());
   GetObject().SetPosition(GetObject().Position() + Vec3(0, speed * seconds));
-  auto& text = *Get<WorldText>();
-  Color tint = text.Tint();
-  tint.a = std::min((lifetime - age) / (lifetime - fadeStartAt), 1.f);
-  text.SetTint(tint);
+  Get<WorldText>()->opacity = std::min((lifetime - age) / (lifetime - fadeStartAt), 1.f);
 }

@@ -87,9 +87,8 @@ TEST_F(EventMapScreen, NothingOutlastsTheConnection) {
   EXPECT_EQ(Bar(), "");
   StartServer();
   player.FindFirst<NetworkManager>()->port = port;
-  StepFor(5);
-  Click("Btn_Log in again");
-  StepFor(0.2);
+  StepFor(4);
+  EnterWorld();
   EXPECT_EQ(Bar(), "");
   EXPECT_EQ(TropicalClientUI::KillCount(), 0);
 }

@@ -16,7 +16,7 @@ class PurchaseTest : public testing::Test {
     SetMoney(50'000'000, 50'000'000);
     inventory.ServerGrantPremiumSeconds(3 * 86400);
     WorldScope scope(client);
-    own.answered.Add(own, [this](const std::string& message) { answer = message; });
+    own.answered.Add(own, [this](const std::string& message, bool) { answer = message; });
   }
 
   void SetMoney(int gold, int pearls) { purse.gold = gold, purse.pearls = pearls; }

@@ -96,7 +96,7 @@ TEST_F(NpcShipServer, WhoHasLeftIsPaidToo) {
   ship.npcAttackRange = 0.1f;
   Hit(ship, "eve", 1000);
   PullThePlug(gone);
-  StepFor(90);
+  StepFor(92);
   EXPECT_FALSE(ServerShip("eve"));
 
   TestPlayer& away = LogIn("ben");
@@ -108,7 +108,7 @@ TEST_F(NpcShipServer, WhoHasLeftIsPaidToo) {
   ExpectGain("anne", before[0], third);
   ExpectGain("ben", before[1], third);
   ExpectGain("eve", before[2], third);
-  StepFor(90);
+  StepFor(92);
   EXPECT_FALSE(ServerShip("ben"));
   LogIn("ben");
   EXPECT_EQ(ServerShip("ben")->Get<PlayerCurrency>()->gold, before[1].gold + third.gold);

@@ -1,0 +1,97 @@
+#include "client/harbour.h"
+#include "market/market_ui.h"
+#include "player/player_currency.h"
+#include "player/player_elite.h"
+#include "player/player_inventory.h"
+#include "world/ship_route_move.h"
+
+namespace {
+
+// A rich player in front of the open shop.
+class ShopWindowTest : public testing::Test {
+ protected:
+  ShopWindowTest() {
+    harbour.EnterWorld();
+    {
+      WorldScope scope(harbour.server);
+      ship = harbour.client->Player()->GetObject();
+      ship->Get<ShipRouteMove>()->SetPlayerInfo("Anne", 7);
+      ship->Get<PlayerCurrency>()->gold = 50'000'000;
+      ship->Get<PlayerCurrency>()->pearls = 50'000'000;
+    }
+    harbour.StepFor(0.5);
+    harbour.Element("Marketi").Get<Button>()->Click();
+    harbour.StepFor(0.1);
+    LocalPlayer()->Get<MarketUI>()->answered.Add(
+        *LocalPlayer(), [this](const std::string& message, bool) { answers.push_back(message); });
+  }
+
+  std::vector<Object*> ShownCards() {
+    std::vector<Object*> cards;
+    for (Object* row : harbour.Element("ShopRoot").FindBelow("Content")->Children())
+      for (Object* card : row->Children())
+        if (card->name == "Card" && card->IsActive()) cards.push_back(card);
+    return cards;
+  }
+  static void Press(Object& card, const char* button) {
+    card.FindBelow(button)->Get<Button>()->Click();
+  }
+
+  Harbour harbour;
+  Ref<Object> ship;
+  std::vector<std::string> answers;
+};
+
+TEST_F(ShopWindowTest, EveryCardSellsWhatItShows) {
+  const auto cards = ShownCards();
+  EXPECT_EQ(cards.size(), 30);
+  for (Object* card : cards) {
+    const std::string name = card->FindBelow("Name")->Get<Text>()->GetText();
+    answers.clear();
+    Press(*card, "BuyBtn");
+    Press(*card, "BuyBtn");
+    harbour.StepFor(1.6);
+    ASSERT_EQ(answers.size(), 1) << name;
+    EXPECT_TRUE(answers[0].starts_with("Bought") && answers[0].find(name) != std::string::npos)
+        << name << ": " << answers[0];
+  }
+  // What is owned for good is gone, and so are its sections.
+  EXPECT_EQ(ShownCards().size(), 24);
+  EXPECT_FALSE(harbour.IsShown("Label_ELITE SHIPS"));
+  EXPECT_FALSE(harbour.IsShown("Filter_6"));
+}
+
+TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
+  Object& card = *ShownCards()[0];
+  auto& amount = *card.FindBelow("QtyInput")->Get<InputField>();
+  const struct {
+    const char *typed, *kept;
+  } cases[] = {{"-5", "0"}, {"", "0"}, {"123456", "12345"}, {"7", "7"}};
+  for (auto& c : cases) {
+    amount.SetText("");
+    amount.Focus();
+    amount.Type(c.typed);
+    amount.EndEdit();
+    EXPECT_EQ(amount.GetText(), c.kept) << c.typed;
+  }
+  Press(card, "PlusBtn");
+  EXPECT_EQ(amount.GetText(), "8");
+  amount.SetText("2");
+  Press(card, "BuyBtn");
+  harbour.StepFor(0.2);
+  EXPECT_EQ(harbour.TextOf("Amt"), "Owned: x2 (Active: 0/25)");
+}
+
+TEST_F(ShopWindowTest, FiltersChooseSections) {
+  const auto press = [&](const char* name) { harbour.Element(name).Get<Toggle>()->SetOn(true); };
+  press("Filter_2");
+  EXPECT_EQ(ShownCards().size(), 2);
+  EXPECT_TRUE(harbour.IsShown("Label_SAILS"));
+  harbour.Element("ResetFilter").Get<Button>()->Click();
+  EXPECT_EQ(ShownCards().size(), 30);
+  harbour.Element("ResetFilter").Get<Button>()->Click();
+  EXPECT_FALSE(harbour.Element("Filter_2").Get<Toggle>()->IsOn());
+  EXPECT_EQ(ShownCards().size(), 30);
+}
+
+}  // namespace
