@@ -6,8 +6,8 @@
 #include "combat/cannon_muzzle_flash.h"
 #include "combat/effect_pictures.h"
 #include "combat/impact_effect.h"
-#include "world/npc_route_move.h"
-#include "world/ship_route_move.h"
+#include "engine/world.h"
+#include "world/visible_course.h"
 
 static constexpr float betweenMuzzles = 0.147f, muzzleBeyondRail = 0.03f;  // world units
 static constexpr float spread = 0.36f, emptyMiddle = 0.2f;                 // of a natural volley
@@ -31,10 +31,8 @@ auto CannonballProjectile::GetMuzzleBasis(Vec3 from, Vec3 to, const Object* sour
     -> MuzzleBasis {
   Vec2 toTarget = Direction((to - from).XY()), forward;
   if (toTarget == Vec2()) toTarget = {1, 0};
-  if (const auto* ship = sourceShip ? sourceShip->Get<ShipRouteMove>() : nullptr)
-    forward = Direction(ship->MoveDirForVisual());
-  else if (const auto* npc = sourceShip ? sourceShip->Get<NpcRouteMove>() : nullptr)
-    forward = Direction(npc->MoveDirForVisual());
+  if (const auto* course = sourceShip ? sourceShip->Get<VisibleCourse>() : nullptr)
+    forward = Direction(course->MoveDirForVisual());
   if (forward == Vec2()) forward = toTarget;
   const Vec2 right{forward.y, -forward.x};
   const bool isOnLeft = toTarget.x * right.x + toTarget.y * right.y < 0;

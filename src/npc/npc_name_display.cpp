@@ -18,6 +18,9 @@ void NpcNameDisplay::Fields(FieldVisitor& field) { field("nameOffset", nameOffse
 void NpcNameDisplay::OnCreate() {
   if (GetWorld().headless) return SetEnabled(false);
   name = AddLabel(GetObject(), "NpcNameLabel", fontSize, 100);
+  TextStyle style = name->Style();
+  style.bold = true;  // or the pale letters get lost on bright water
+  name->SetStyle(style);
   name->SetTint(nameColor);
 }
 

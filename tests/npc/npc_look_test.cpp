@@ -228,6 +228,12 @@ TEST_F(NpcLookTest, ThePanelShowsTheLastSixAttackers) {
   panel.OnRepairingPlayer(*Seen(*ships[2]).Identity());
   sea.Step();
   EXPECT_TRUE(Hud("igjuaj").IsActive());
+  client.Destroy(&Seen(*ships[2]).GetObject());
+  sea.Step();
+  EXPECT_FALSE(Hud("igjuaj").IsActive()) << "whoever is gone is not shown";
+
+  panel.OnRepairingPlayer(*Seen(*ships[3]).Identity());
+  sea.Step();
   client.Destroy(&panel);
   sea.Step();
   EXPECT_FALSE(Hud("igjuaj").IsActive());

@@ -26,7 +26,9 @@ void HotbarSlot::Show(const std::string& itemId, bool isMarked) {
 
 static ItemDrag* DragOf(const PointerEvent& event) {
   auto* drag = event.dragged ? event.dragged->Get<ItemDrag>() : nullptr;
-  return drag && !drag->DraggedItem().empty() ? drag : nullptr;
+  const Item* item = drag ? Item::Find(drag->DraggedItem()) : nullptr;
+  const bool isMounted = item && (item->kind == ItemKind::Cannon || item->kind == ItemKind::Sail);
+  return item && !isMounted ? drag : nullptr;
 }
 
 void HotbarSlot::OnDrop(const PointerEvent& event) {

@@ -10,8 +10,10 @@
 
 static const Registered<ItemDrag> registered;
 
+std::string ItemDrag::ItemHere() const { return GetObject().GetBelow<ItemFace>()->ItemId(); }
+
 void ItemDrag::OnBeginDrag(const PointerEvent& event) {
-  itemId = GetObject().GetBelow<ItemFace>()->ItemId();
+  itemId = ItemHere();
   if (itemId.empty()) return;
   picture = GetWorld().Instantiate(*GetWorld().Template("dragged_item"));
   Element(picture.Get())("Icon").Picture(Sprites::Load(Item::Find(itemId)->iconSpritePath));

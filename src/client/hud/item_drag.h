@@ -4,7 +4,7 @@
 #include "engine/component.h"
 #include "engine/ui/pointer.h"
 
-// Lets the player drag the item that is shown below to a slot of the hotbar.
+// Lets the player drag the item that is shown here, such as to a slot of the hotbar.
 class ItemDrag : public Component, public DragReceiver {
  public:
   const std::string& DraggedItem() const { return itemId; }  // empty: none
@@ -15,7 +15,8 @@ class ItemDrag : public Component, public DragReceiver {
   void OnDisable() override { End(); }
 
  protected:
-  void End();
+  virtual std::string ItemHere() const;
+  virtual void End();
 
  private:
   std::string itemId;

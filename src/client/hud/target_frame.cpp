@@ -20,8 +20,9 @@ static Sprite PictureOf(const NetIdentity& who) {
   const Object& object = who.GetObject();
   if (const auto* ship = object.GetBelow<ShipVisualAnim8Dir_FromNpc>(true))
     return ship->originalSprite;
-  const auto* body = object.GetBelow<SpriteRenderer>(true);
-  return body ? body->GetSprite() : Sprite();
+  for (const auto* part : object.GetAllBelow<SpriteRenderer>(true))
+    if (part->isUpright) return part->GetSprite();  // not the foam around it
+  return {};
 }
 
 void TargetFrame::Bind(Object* newFrame) {
@@ -35,12 +36,10 @@ void TargetFrame::Bind(Object* newFrame) {
 
 void TargetFrame::Show(const NetIdentity* who, const Color* barColor) {
   if (!frame) return;
-  if (shown != who) {
-    shown = who;
-    frame->SetActive(who);
-    if (who) Introduce(*who);
-  }
-  const auto* health = who ? who->Get<WorldHealthBar>() : nullptr;
+  frame->SetActive(who);
+  if (!who) return;
+  if (shown != who) Introduce(*who);
+  const auto* health = who->Get<WorldHealthBar>();
   if (!health) return;
   const auto now = health->ReadHitPoints();
   const float fraction = now.Fraction();
@@ -51,6 +50,7 @@ void TargetFrame::Show(const NetIdentity* who, const Color* barColor) {
 }
 
 void TargetFrame::Introduce(const NetIdentity& who) {
+  shown = who;
   const Element parts(*frame);
   parts("imazhinpc").Picture(PictureOf(who));
   parts("_EmriText").Write(Nfkc(NameOf(who)));
