@@ -133,8 +133,12 @@ class ShipMenuTest : public testing::Test, protected Harbour {
   std::string Header(const char* column) {
     return Element(column).FindBelow("Txt")->Get<Text>()->GetText();
   }
-  Vec2 MiddleOf(const char* column, const char* part) {
-    return Element(column).FindBelow(part)->Get<RectTransform>()->ScreenBounds().Center();
+  static Vec2 MiddleOf(Object& part) { return part.Get<RectTransform>()->ScreenBounds().Center(); }
+  std::vector<Object*> Cards(const char* column) {
+    std::vector<Object*> cards;
+    for (Object* card : Element(column).FindBelow("Content")->Children())
+      if (card->name == "Slot" && card->IsActive()) cards.push_back(card);
+    return cards;
   }
   Object& DialogPart(const char* name) { return *Dialog::Shared().GetObject().FindBelow(name); }
   void Answer(const char* button) {
@@ -149,7 +153,7 @@ class ShipMenuTest : public testing::Test, protected Harbour {
 TEST_F(ShipMenuTest, MountsCannonsByClickAndByDrag) {
   EXPECT_EQ(Header("EquipCol"), "Equipped (20/25)");
   EXPECT_EQ(Header("StorageCol"), "In storage (30)");
-  Input::Get().Click(MiddleOf("StorageCol", "Slot"));
+  Input::Get().Click(MiddleOf(*Cards("StorageCol").at(0)));
   StepFor(0.2);
   EXPECT_EQ(Count(), "5/5");
   Answer("Confirm");
@@ -158,10 +162,10 @@ TEST_F(ShipMenuTest, MountsCannonsByClickAndByDrag) {
   StepFor(1.5);
 
   Input& input = Input::Get();
-  input.MoveMouse(MiddleOf("EquipCol", "Slot"));
+  input.MoveMouse(MiddleOf(*Cards("EquipCol").at(0)));
   input.Press(Key::Mouse0);
   Step();
-  input.MoveMouse(MiddleOf("StorageCol", "Txt"));
+  input.MoveMouse(MiddleOf(*Element("StorageCol").FindBelow("Txt")));
   Step();
   EXPECT_TRUE(Element("StorageCol").Child("Selected")->IsActive());
   input.Release(Key::Mouse0);
@@ -180,6 +184,7 @@ TEST_F(ShipMenuTest, TellsWhatTheShipIsWorth) {
     bag.AddToActive("cannon_50pound", 15);
   }
   StepFor(0.2);
+  EXPECT_EQ(Cards("EquipCol").size(), 2);
   const std::string cannons = TextOf("ValuesTxt"), sails = TextOf("SailValuesTxt");
   for (const char* value : {"25/25", "80%", "5.8", "8%", "x2", "4.3s"})
     EXPECT_NE(cannons.find(">" + std::string(value) + "<"), cannons.npos) << value << cannons;
