@@ -1,4 +1,5 @@
 #include "quests/quest_table.h"
+#include "quests/region_quests.h"
 
 // The quests that the game comes with.
 
@@ -156,6 +157,10 @@ static std::vector<QuestData> DailyQuests() {
 }
 
 QuestTable::QuestTable() {
-  static const QuestTable own({FirstLevel()}, DailyQuests());
+  static const QuestTable own = [] {
+    auto levels = RegionQuests();
+    levels.insert(levels.begin(), FirstLevel());
+    return QuestTable(std::move(levels), DailyQuests());
+  }();
   *this = own;
 }

@@ -1,13 +1,40 @@
 #pragma once
 #include "engine/component.h"
+#include "engine/cooldown.h"
+#include "engine/vector.h"
 
-// The hut of a quest giver on the shore of an island.
+class QuestManager;
+class QuestNpcUI;
+class SpriteRenderer;
+
+// The hut of a quest giver on the shore of an island. It is grey while it has nothing for the own
+// player or he is too far away, and a sign beside it shows what he can do there.
 class QuestIslandIcon : public Component {
  public:
   std::string mapId = "1-1";
   float activationDistance = 4;  // within which a player may talk to the giver
 
-  bool TryHandleClickFromWorldInput() { return true; }  // as if the hut itself were clicked
+  bool IsInReachOf(const Object& player) const;
+
+  // As if the hut itself were clicked: opens the dialog. True, because the click is used up.
+  bool TryHandleClickFromWorldInput();
 
   void Fields(FieldVisitor& field) override;
+  void OnCreate() override;
+  void OnUpdate() override;
+
+ private:
+  enum class Sign { Nothing, HandInElsewhere, HandInHereLater, ActNow };  // the most urgent last
+
+  void Refresh();
+  void ShowSign(Sign sign);
+  Sign SignFor(const QuestManager& quests, int questIndex) const;
+
+  Color inRangeColor, outOfRangeColor{0.55f, 0.55f, 0.55f};
+  double nextRefresh = 0;
+  bool isInRange = false;
+  Cooldown clicks;
+  SpriteRenderer *hut = nullptr, *signpost = nullptr;
+  Sign shownSign = Sign::Nothing;
+  Ref<QuestNpcUI> dialog;
 };

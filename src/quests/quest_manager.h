@@ -1,11 +1,16 @@
 #pragma once
+#include "engine/cooldown.h"
+#include "net/net_call.h"
 #include "net/record.h"
 #include "net/synced.h"
 #include "net/synced_list.h"
 #include "persistence/player_snapshot.h"
+#include "persistence/quest_save_data.h"
 #include "quests/quest_table.h"
 
 enum class QuestState { Available, InProgress, ReadyToClaim, Rewarded };
+
+enum class Deed;
 
 // How far a player is in one quest.
 struct QuestProgress {
@@ -40,29 +45,31 @@ class QuestManager final : public NetComponent, public SavedPart {
   void EnsureDailyQuestResetIfNeeded(int questIndex);
 
   // On the server: what the player did for his quests. Animals count as the ships do.
-  void OnNpcKilled(const std::string& /*npcName*/) {}
-  void OnNpcDamaged(const std::string& /*npcName*/, int /*damage*/) {}
-  void OnGlitterCollected() {}
+  void OnNpcKilled(const std::string& npcName);
+  void OnNpcDamaged(const std::string& npcName, int damage);
+  void OnGlitterCollected();
   // For administrators; `result` tells what happened, or why nothing did.
-  bool AdminAddQuestProgress(std::string_view /*questSelector*/,
-                             std::string_view /*objectiveSelector*/, int /*amount*/,
-                             std::string& /*result*/) {
-    return false;
-  }
+  bool AdminAddQuestProgress(std::string_view questSelector, std::string_view objectiveSelector,
+                             int amount, std::string& result);
 
   // What the captain of a map may talk about now, by quest index; -1: nothing.
   struct Choice {
     int normalQuestIndex = -1, trialQuestIndex = -1;
-  };
-  Choice TryGetQuestChoiceForMap(const std::string& /*mapId*/) const { return {}; }
-  bool IsQuestUnlocked(int /*questIndex*/) const { return false; }
-  std::string GetQuestLockReason(int /*questIndex*/) const { return {}; }
-  bool HasActiveTrial() const { return false; }
-  bool CanAcceptMoreNormalQuests() const { return false; }
 
-  void CmdAcceptQuest(int /*questIndex*/) {}
-  void CmdAbandonQuest(int /*questIndex*/) {}
-  void CmdClaimReward(int /*questIndex*/) {}
+    explicit operator bool() const { return normalQuestIndex >= 0 || trialQuestIndex >= 0; }
+  };
+  Choice TryGetQuestChoiceForMap(const std::string& mapId) const;
+  bool IsQuestUnlocked(int questIndex) const;
+  std::string GetQuestLockReason(int questIndex) const;  // for T(); empty: nothing to say
+  bool HasActiveTrial() const;
+  bool CanAcceptMoreNormalQuests() const;
+  bool CanAcceptMoreDailyQuests() const;
+
+  // The player has to be at the quest's giver, and to claim at the one who takes it back. What is
+  // refused gets no answer.
+  Command<int> CmdAcceptQuest{this, &QuestManager::AcceptQuest};
+  Command<int> CmdAbandonQuest{this, &QuestManager::AbandonQuest};
+  Command<int> CmdClaimReward{this, &QuestManager::ClaimReward};
 
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
@@ -74,8 +81,37 @@ class QuestManager final : public NetComponent, public SavedPart {
 
  private:
   QuestProgress ProgressOf(int questIndex) const;
+  bool IsInState(int questIndex, QuestState state) const {
+    return GetQuestState(questIndex) == int(state);
+  }
+  bool IsActive(int questIndex) const {
+    return IsInState(questIndex, QuestState::InProgress) ||
+           IsInState(questIndex, QuestState::ReadyToClaim);
+  }
+  template <class Condition>
+  int CountActive(Condition&& isMeant) const;
+  bool AreNormalQuestsRewarded(int level, int end) const;  // of those before `end`
+  bool AreTrialsRewardedBelow(int level) const;
+  bool IsOfferedOn(const std::string& mapId, int questIndex) const;
+
+  bool IsOnMap(const std::string& mapId) const;
+  bool IsAtQuestGiver(const std::string& mapId) const;
+  bool TryBeginCommand(int questIndex);
+  void AcceptQuest(int questIndex);
+  void AbandonQuest(int questIndex);
+  void ClaimReward(int questIndex);
+  void ShowReward(int questIndex, int newLevel);
+  ToClient<int, int> TargetQuestRewarded{this, &QuestManager::ShowReward};
+
+  void Count(Deed deed, std::string_view whom, int amount);
+  void SetProgress(int questIndex, const QuestProgress& next);  // and has it saved
+  int FindAdminQuestIndex(std::string_view quest, std::string_view objective) const;
+  QuestSaveData Stored(int questIndex) const;
 
   QuestTable table;
   int maxActiveDailyQuests = 2, maxActiveNormalQuests = 2;
+  float questCommandCooldownSeconds = 0.75f;
+  Cooldown commands;
+  bool isClaiming = false;              // until the database has answered
   std::vector<int64_t> dailyNextReset;  // Unix seconds, by quest; 0 = none
 };

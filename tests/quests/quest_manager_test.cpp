@@ -6,16 +6,22 @@
 
 TEST(QuestTable, PutsAllQuestsInOneRow) {
   const QuestTable own;
-  std::vector<std::string> ids;
-  for (const auto& quest : own.Quests()) ids.push_back(quest.questId);
-  EXPECT_EQ(ids, (std::vector<std::string>{"quest_1_1", "quest_1_2", "quest_1_3", "quest_1_4",
-                                           "quest_1_5", "quest_1_test", "daily_tropical_1",
-                                           "daily_tropical_2"}));
+  ASSERT_EQ(own.Quests().size(), 43);
+  for (auto [index, id, map] : {std::tuple(0, "quest_1_1", "1-2"),
+                                {2, "quest_1_3", "1-1"},
+                                {5, "quest_1_test", "1-2"},
+                                {8, "quest_2_3", "2-1"},
+                                {9, "quest_2_test", "2-2"},
+                                {40, "quest_10_3", "10-1"},
+                                {41, "daily_tropical_1", "TropicalMap"}}) {
+    EXPECT_EQ(own.Quests()[index].questId, id);
+    EXPECT_EQ(own.Quests()[index].HandInMapId(), map);
+  }
   EXPECT_EQ(own.Quests()[5].requiredExp, 28500);
   EXPECT_EQ(own.Quests()[5].rewardLevel, 2);
-  for (auto [index, map] : {std::pair(0, "1-2"), {2, "1-1"}, {3, "1-2"}, {5, "1-2"}})
-    EXPECT_EQ(own.Quests()[index].HandInMapId(), map);
-  EXPECT_FALSE(own.Quests()[7].HasKillObjective());
+  EXPECT_EQ(own.Levels()[1].trialRequiredExp, 85500);
+  EXPECT_EQ(own.Levels()[9].trialRequiredExp, 0);
+  EXPECT_FALSE(own.Quests()[42].HasKillObjective());
 
   const QuestTable made(
       {{.level = 0, .quests = {{.questId = "a"}}}, {.level = 0, .trial = {.questId = "b"}}},
@@ -39,14 +45,23 @@ TEST(QuestManager, LoadsWhatIsStillOfUse) {
                       {"daily_tropical_2", 3, 0, 0, 0, 1000000, UtcSeconds() + 100}};
   quests.Apply(stored);
   EXPECT_EQ(quests.playerLevel, 10);
-  std::vector<int> states;
-  for (int i = -1; i <= quests.QuestCount(); ++i) states.push_back(quests.GetQuestState(i));
-  EXPECT_EQ(states, (std::vector{0, 3, 3, 0, 0, 0, 0, 0, 3, 0}));
-  EXPECT_EQ(quests.GetQuestKills(6), 0);
+  const int firstDaily = quests.GetQuestIndexById("daily_tropical_1");
+  for (auto [index, state] : {std::pair(-1, 0),
+                              {0, 3},
+                              {1, 3},
+                              {2, 0},
+                              {firstDaily, 0},
+                              {firstDaily + 1, 3},
+                              {firstDaily + 2, 0}})
+    EXPECT_EQ(quests.GetQuestState(index), state) << index;
+  EXPECT_EQ(quests.GetQuestKills(firstDaily), 0);
 
-  ShiftUtc(101);
-  quests.EnsureDailyQuestResetIfNeeded(7);
+  ShiftUtc(99);
+  sea.StepFor(1);
+  EXPECT_EQ(quests.GetQuestState(firstDaily + 1), 3);
+  ShiftUtc(2);
+  sea.StepFor(1);
   ShiftUtc(-101);
-  EXPECT_EQ(quests.GetQuestState(7), 0);
-  EXPECT_EQ(quests.GetQuestDamage(7), 0);
+  EXPECT_EQ(quests.GetQuestState(firstDaily + 1), 0);
+  EXPECT_EQ(quests.GetQuestDamage(firstDaily + 1), 0);
 }
