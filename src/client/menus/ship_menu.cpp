@@ -1,6 +1,7 @@
 #include "client/menus/ship_menu.h"
 
 #include "client/kit/element.h"
+#include "client/kit/tabs.h"
 #include "client/kit/window.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -13,7 +14,9 @@ static const Registered<ShipMenu> registered;
 static const OfferedOperation toggle("ShipMenu.ToggleMenu", &ShipMenu::ToggleMenu);
 
 void ShipMenu::ToggleMenu() {
-  if (LocalPlayer()) Get<Window>()->Toggle();
+  if (!LocalPlayer()) return;
+  Get<Tabs>()->Choose(0);
+  Get<Window>()->Toggle();
 }
 
 void ShipMenu::OnUpdate() {

@@ -127,6 +127,7 @@ class ShipMenuTest : public testing::Test, protected Harbour {
     }
     StepFor(0.2);
     Click("Inventory");
+    Click("Tab_Equipment");
     StepFor(0.1);
   }
 
@@ -185,6 +186,8 @@ TEST_F(ShipMenuTest, TellsWhatTheShipIsWorth) {
   }
   StepFor(0.2);
   EXPECT_EQ(Cards("EquipCol").size(), 2);
+  EXPECT_EQ(TextOf("ShipNameText"), "New Player - 0% DMG - 15,000 HP\nNew Player (Worn)");
+  EXPECT_EQ(TextOf("Val_Speed"), "3.9 /s (x0.88)");
   const std::string cannons = TextOf("ValuesTxt"), sails = TextOf("SailValuesTxt");
   for (const char* value : {"25/25", "80%", "5.8", "8%", "x2", "4.3s"})
     EXPECT_NE(cannons.find(">" + std::string(value) + "<"), cannons.npos) << value << cannons;
