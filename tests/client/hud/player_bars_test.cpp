@@ -60,7 +60,7 @@ TEST(PlayerBars, ShowWhatTheOwnPlayerHas) {
   sea.Step();
   own.Add<HitPointBar>();
 
-  ship.Get<QuestManager>()->playerLevel = 2;
+  ship.Get<QuestManager>()->playerLevel = 10;
   ship.Get<PlayerHealth>()->Heal(9000);
   sea.StepFor(1);
   EXPECT_EQ(hud.exp->GetText(), "14,250 (MAX)");
