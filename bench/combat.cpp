@@ -1,0 +1,140 @@
+// What it costs the server when many players fight, without the network's own part:
+//   combat [players 200] [seconds 20]
+// Each player sees 20 ships, his own included, and fires at one of them whenever his cannons are
+// loaded: first each at his own time, then all of them in the same frames.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <deque>
+#include <new>
+#include <vector>
+
+#include "combat/npc_click_attack.h"
+#include "combat/player_health.h"
+#include "engine/clock.h"
+#include "engine/colliders.h"
+#include "engine/world.h"
+#include "net/interest.h"
+#include "net/memory_network.h"
+#include "net/net_client.h"
+#include "net/net_server.h"
+#include "net/network_manager.h"
+#include "player/player_inventory.h"
+#include "world/map_zone_manager.h"
+
+static bool isCounting = false;
+static size_t allocations = 0;
+void* operator new(size_t size) {
+  allocations += isCounting;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+constexpr int shipsInSight = 20, reloadFrames = 150;
+constexpr double frame = 1 / 60.0;
+constexpr char ammo[] = "ammo_explosive";
+
+// As if all others were too far away.
+struct Horizon : InterestManager {
+  bool MayObserve(const NetIdentity& identity, const Connection& connection) override {
+    const NetIdentity* own = connection.Player();
+    return own && own->NetId() / shipsInSight == identity.NetId() / shipsInSight;
+  }
+};
+
+struct Shipyard : NetworkManager {
+  void OnPlayerRequest(Connection& connection) override {
+    const Vec3 middle = MapZoneManager::GetMapBounds("2-1")->WorldBounds().center;
+    Object& ship = GetWorld().Instantiate(*GetWorld().Template("Player"), middle);
+    NetServer::Current().AddPlayer(connection, ship);
+    ship.Get<MapZoneManager>()->currentMapId = "2-1";
+    auto& health = *ship.Get<PlayerHealth>();
+    health.hp = health.maxHp = 2'000'000'000;
+    auto& bag = *ship.Get<PlayerInventory>();
+    bag.AddToActive("cannon_50pound", 25);
+    bag.AddAmmo(ammo, 1'000'000'000);
+  }
+};
+
+struct Figures {
+  double median, busiest;  // milliseconds; the busiest frame between two volleys of a ship
+  double volleys;          // a second, of all players
+  double allocations;      // of memory, for each volley
+};
+double MedianOf(std::vector<double> values) {
+  std::sort(values.begin(), values.end());
+  return values[values.size() / 2];
+}
+}  // namespace
+
+int main(int argc, char** argv) {
+  const int players = argc > 1 ? std::atoi(argv[1]) : 200;
+  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
+  double time = 0;
+  MemoryNetwork network([&] { return time; });
+  World server;
+  WorldScope scope(server);
+  server.LoadScenes({"world"});
+  server.Create("Shipyard").Add<Shipyard>();
+  NetServer& net = NetServer::Current();
+  net.SetInterest(&server.Create("Horizon").Add<Horizon>());
+  net.makeTransport = [&] { return network.MakeServer(players); };
+  net.Start("127.0.0.1", 0);
+
+  std::deque<World> clients;
+  for (int i = 0; i < players; ++i) {
+    World& client = clients.emplace_back();
+    WorldScope clientScope(client);
+    client.LoadScenes({"world"});
+    NetClient& own = NetClient::Current();
+    own.makeTransport = [&] { return network.MakeClient(); };
+    own.connected.Add(client.Create("Network").Add<NetworkManager>(), [&] { own.AskForPlayer(); });
+    own.Connect("127.0.0.1", net.Port());
+  }
+
+  // Whoever's turn it is fires at the next ship that he sees.
+  const auto fire = [](World& client) {
+    WorldScope clientScope(client);
+    if (!IsClientReady()) return;
+    const uint32_t own = LocalPlayer()->NetId();
+    NetIdentity* target = FindSpawned(own + 1);
+    if (!target) target = FindSpawned(own - 1);
+    if (target) LocalPlayer()->Get<NpcClickAttack>()->CmdAttackPlayer(target, ammo);
+  };
+  const auto countRounds = [&] {
+    int64_t rounds = 0;
+    server.ForEach<PlayerInventory>(
+        [&](const PlayerInventory& bag) { rounds += bag.GetAmmoCount(ammo); });
+    return rounds;
+  };
+  const auto run = [&](bool areTogether) {
+    int64_t rounds = 0;
+    std::vector<double> busy, busiest;
+    const int frames = int(seconds / frame), warmUp = 2 * reloadFrames;
+    for (int i = 0; i < warmUp + frames; ++i) {
+      for (int k = 0; k < players; ++k)
+        if ((i + (areTogether ? 0 : k)) % (reloadFrames + 1) == 0) fire(clients[size_t(k)]);
+      for (World& client : clients) client.Step(frame);
+      time += frame;
+      if (i == warmUp) rounds = countRounds();
+      isCounting = i >= warmUp;
+      Stopwatch watch;
+      server.Step(frame);
+      if (isCounting) busy.push_back(watch.Milliseconds());
+      isCounting = false;
+    }
+    for (size_t i = 0; i + reloadFrames < busy.size(); i += reloadFrames + 1)
+      busiest.push_back(*std::max_element(&busy[i], &busy[i] + reloadFrames + 1));
+    const double volleys = double(rounds - countRounds()) / 25;
+    return Figures{MedianOf(busy), MedianOf(busiest), volleys / seconds,
+                   double(std::exchange(allocations, 0)) / volleys};
+  };
+  const Figures spread = run(false), together = run(true);
+  std::printf(
+      "players=%d volleys_s=%.0f busy_ms_p50=%.3f busy_ms_all_fire=%.3f "
+      "allocations_per_volley=%.2f\n",
+      players, spread.volleys, spread.median, together.busiest, spread.allocations);
+}
