@@ -225,6 +225,23 @@ TEST_F(DrawTest, LargeBoxesAmongTextsFillTheScreen) {
     for (int x : {0, 900, 1919}) EXPECT_EQ(screen->PixelAt(x, y), kRed) << x << ", " << y;
 }
 
+TEST_F(DrawTest, PicturesLargerThanTheViewKeepTheirPlace) {
+  auto board = Texture::Create(64, 64, Texture::Filter::Nearest);
+  for (int i = 0; Pixel & pixel : board->EditPixels()) {
+    pixel = (i % 64 + i / 64) % 2 ? kRed : kBlue;
+    ++i;
+  }
+  Show(Sprite(board, {0.5f, 0.5f}, 0.5f), {});  // a field is two units wide
+  for (float shift : {0.f, 0.7f, 2.f, 5.3f}) {
+    camera->GetObject().SetPosition({shift, 0, -10});
+    world.Step(0.1);
+    for (int x = 0; x < 5; ++x)
+      for (int y : {-2, -1, 0, 1})
+        EXPECT_EQ(At(2.f * float(x) + 1, 2.f * float(y) + 1), (x + y) % 2 ? kRed : kBlue)
+            << shift << ": " << x << ", " << y;
+  }
+}
+
 TEST_F(DrawTest, WorldTextIsDrawnWhereItIsMeasured) {
   auto& text = world.Create("name").Add<WorldText>();
   text.SetText("<#00FF00>HHH</color>");

@@ -111,24 +111,45 @@ void Painter::Quad(Texture* texture, const Rect& part, const Vec2 (&at)[4], Pixe
     shrink = std::sqrt(texels / area);
   }
   Use(texture, shrink);
-  AddQuad(part, at, color);
+  const Rect box = Rect::Between(at[0], at[2]);
+  const bool isUpright = at[0].x == at[3].x && at[0].y == at[1].y;
+  if (texture && isUpright && (box.width > Clip().width || box.height > Clip().height))
+    AddVisible(*texture, part, box, color);
+  else
+    AddQuad(part, at, color);
+}
+
+// Without a graphics card the library would stretch all of a picture that is larger than the view.
+// Cut between the texture's pixels, it does not shake when the view moves.
+void Painter::AddVisible(const Texture& texture, const Rect& part, const Rect& box, Pixel color) {
+  const Rect& clip = Clip();  // and a pixel around it: the library cuts off fractions
+  const Rect visible = box.Intersection({clip.x - 1, clip.y - 1, clip.width + 2, clip.height + 2});
+  if (visible.width <= 0 || visible.height <= 0) return;
+  const float columns = part.width * float(texture.Width());
+  const float rows = part.height * float(texture.Height());
+  const Vec2 begin = visible.Min() - box.Min(), end = visible.Max() - box.Min();
+  const Vec2 low{std::floor(begin.x / box.width * columns) / columns,
+                 std::floor(begin.y / box.height * rows) / rows};
+  const Vec2 high{std::ceil(end.x / box.width * columns) / columns,
+                  std::ceil(end.y / box.height * rows) / rows};
+  const Vec2 from = box.At(low), to = box.At(high);
+  AddQuad(Part(part, Rect::Between(low, high)), {from, {to.x, from.y}, to, {from.x, to.y}}, color);
 }
 
 // The drawing library counts from the top and refuses a whole batch for one texture position that a
 // rounding error took beyond the edge.
-void Painter::AddCorner(Vec2 at, Pixel color, Vec2 uv) {
+inline Vertex Painter::Corner(Vec2 at, Pixel color, Vec2 uv) const {
   if (opacity < 1) color.a = uint8_t(float(color.a) * opacity + 0.5f);
-  corners.push_back(
-      {{at.x, height - at.y}, color, {std::clamp(uv.x, 0.f, 1.f), std::clamp(1 - uv.y, 0.f, 1.f)}});
+  return {
+      {at.x, height - at.y}, color, {std::clamp(uv.x, 0.f, 1.f), std::clamp(1 - uv.y, 0.f, 1.f)}};
 }
 
 void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
   int first = int(corners.size());
   Vec2 low = part.Min(), high = part.Max();
-  AddCorner(at[0], color, low);
-  AddCorner(at[1], color, {high.x, low.y});
-  AddCorner(at[2], color, high);
-  AddCorner(at[3], color, {low.x, high.y});
+  corners.insert(corners.end(),
+                 {Corner(at[0], color, low), Corner(at[1], color, {high.x, low.y}),
+                  Corner(at[2], color, high), Corner(at[3], color, {low.x, high.y})});
   // Without a graphics card, the library knows a box by this diagonal. As two triangles a large one
   // would make it compute past its integers and read beyond the texture.
   indices.insert(indices.end(), {first, first + 1, first + 3, first + 1, first + 2, first + 3});
@@ -197,7 +218,7 @@ void Painter::Triangles(Texture* texture, std::span<const Vertex> from,
                         std::span<const int> order) {
   Use(texture, 1);
   int first = int(corners.size());
-  for (const Vertex& corner : from) AddCorner(corner.at, corner.color, corner.uv);
+  for (const Vertex& corner : from) corners.push_back(Corner(corner.at, corner.color, corner.uv));
   for (int index : order) indices.push_back(first + index);
 }
 
@@ -267,7 +288,7 @@ void Painter::Tiled(Texture& texture, std::span<const Vertex> from, std::span<co
         int first = int(corners.size());
         for (int k = 0; k < tile.count; ++k) {
           const Vertex& corner = tile.corners[k];
-          AddCorner(corner.at, corner.color, corner.uv - Vec2{u, v});
+          corners.push_back(Corner(corner.at, corner.color, corner.uv - Vec2{u, v}));
           if (k >= 2) indices.insert(indices.end(), {first, first + k - 1, first + k});
         }
       }

@@ -60,8 +60,9 @@ class Painter {
 
  private:
   void Use(Texture* texture, float shrink);
-  void AddCorner(Vec2 at, Pixel color, Vec2 uv);
+  Vertex Corner(Vec2 at, Pixel color, Vec2 uv) const;
   void AddQuad(const Rect& part, const Vec2 (&corners)[4], Pixel color);
+  void AddVisible(const Texture& texture, const Rect& part, const Rect& box, Pixel color);
   void ApplyClip();
   void Blend(int mode);  // the library's number
 
