@@ -9,8 +9,9 @@
 #include "engine/world.h"
 #include "world/visible_course.h"
 
-static constexpr float betweenMuzzles = 0.147f, muzzleBeyondRail = 0.03f;  // world units
-static constexpr float spread = 0.36f, emptyMiddle = 0.2f;                 // of a natural volley
+static constexpr float size = 1.2f;
+static constexpr float betweenMuzzles = 0.147f;             // world units
+static constexpr float spread = 0.36f, emptyMiddle = 0.2f;  // of a natural volley
 
 namespace {
 struct Ball {
@@ -31,12 +32,17 @@ auto CannonballProjectile::GetMuzzleBasis(Vec3 from, Vec3 to, const Object* sour
     -> MuzzleBasis {
   Vec2 toTarget = Direction((to - from).XY()), forward;
   if (toTarget == Vec2()) toTarget = {1, 0};
-  if (const auto* course = sourceShip ? sourceShip->Get<VisibleCourse>() : nullptr)
-    forward = Direction(course->MoveDirForVisual());
-  if (forward == Vec2()) forward = toTarget;
+  if (const auto* ship = sourceShip ? sourceShip->Get<VisibleCourse>() : nullptr)
+    forward = Direction(ship->MoveDirForVisual());
+  if (forward == Vec2()) forward = {0, -1};  // as ships lie before they first sail
   const Vec2 right{forward.y, -forward.x};
   const bool isOnLeft = toTarget.x * right.x + toTarget.y * right.y < 0;
   return {isOnLeft ? -right : right, forward};
+}
+
+Vec3 CannonballProjectile::AtRail(Vec2 fireDir) {
+  static constexpr float halfBeam = 0.25f, deck = 0.08f;
+  return {fireDir.x * halfBeam, fireDir.y * halfBeam / 2 + deck};
 }
 
 static Vec2 RandomHit(Random& random) {
@@ -57,12 +63,12 @@ void CannonballProjectile::SpawnVolleyTracking(Vec3 from, Object& target, int co
   const int muzzles = isCrit ? 5 : 3;
   for (int i = 0; i < count; ++i) {
     const float along = float(i % muzzles - muzzles / 2) * betweenMuzzles;
-    const Vec3 muzzle = from + Vec3(fireDir * muzzleBeyondRail + forward * along);
+    const Vec3 muzzle = from + AtRail(fireDir) + Vec3(forward * along);
     if (i < muzzles) CannonMuzzleFlash::Spawn(muzzle, fireDir, sourceShip);
     auto& shot = UniversalObjectPool::Acquire<CannonballProjectile>();
     shot.hit = {i == 0 ? damage : 0, isCrit, hasGunpowder, hasArmor, damageColor};
     const Vec2 aside = naturalVolley ? RandomHit(target.GetWorld().random) : Vec2();
-    shot.Launch(way, {muzzle, target, sourceShip, 0, aside}, ball->sprite);
+    shot.Launch(way, {muzzle, target, sourceShip, 0, aside}, ball->sprite, size);
   }
 }
 

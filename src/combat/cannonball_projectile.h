@@ -16,6 +16,7 @@ class CannonballProjectile : public FlyingShot {
     Vec2 fireDir, shipForward;
   };
   static MuzzleBasis GetMuzzleBasis(Vec3 from, Vec3 to, const Object* sourceShip);
+  static Vec3 AtRail(Vec2 fireDir);  // from the ship's place
 
  private:
   void Arrive(Vec3 place) override;

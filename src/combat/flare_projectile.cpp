@@ -22,7 +22,7 @@ void FlareProjectile::SpawnVolleyTracking(Vec3 from, Object& target, int count, 
   static constexpr Way way{5, 0.4f, 1.5f, 0.25f, 0.3f, 1.5f};
   const Vec2 fireDir =
       CannonballProjectile::GetMuzzleBasis(from, target.Position(), sourceShip).fireDir;
-  CannonMuzzleFlash::Spawn(from + Vec3(fireDir * 0.03f), fireDir, sourceShip);
+  CannonMuzzleFlash::Spawn(from + CannonballProjectile::AtRail(fireDir), fireDir, sourceShip);
   Random& random = target.GetWorld().random;
   float delay = 0;
   for (int i = 0; i < count; ++i) {

@@ -1,6 +1,7 @@
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/cannon_buttons.h"
 #include "client/hud/combat_target_ui.h"
+#include "client/kit/palette.h"
 #include "client/shell/settings_menu.h"
 #include "client/view/target_cursor.h"
 #include "combat/cannonball_projectile.h"
@@ -91,7 +92,7 @@ void NpcClickAttack::ShowEquipmentChange() { StartEquipmentChangeCharge(equipmen
 
 static Color DamageColor(bool hasGunpowder, bool isCrit) {
   if (hasGunpowder) return isCrit ? Color{0.78f, 0.63f, 0.02f} : Color{0.9f, 0.42f, 0};
-  return isCrit ? Color{1, 0.08f, 0} : Color{0.75f, 0, 0};
+  return isCrit ? Color{1, 0.08f, 0} : Palette::red;
 }
 
 void NpcClickAttack::ShowVolley(Vec3 from, Ref<NetIdentity> target, bool isCrit, int damage,

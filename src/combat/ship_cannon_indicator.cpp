@@ -8,7 +8,7 @@
 #include "engine/world.h"
 
 static constexpr double flashTime = 0.2;
-static constexpr Vec2 offset{-0.95f, 0.1f};  // in units of the labels
+static constexpr Vec2 offset{-1.1f, 0.1f};  // in units of the labels
 static constexpr float size = 0.5f;
 static constexpr int orderOverShips = 12;
 
