@@ -68,7 +68,10 @@ void Object::SetActive(bool value) {
   RefreshActive();
 }
 
-void Object::RefreshActive() { world.Activate({this}); }
+void Object::RefreshActive() {
+  Object* self = this;
+  world.Activate({&self, 1});
+}
 
 Component& Object::Add(const ComponentType& type) {
   Component& component = *components.emplace_back(type.make());

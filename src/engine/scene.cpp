@@ -352,7 +352,7 @@ Object& World::Instantiate(const Object& original, Vec3 position, Object* parent
       for (auto& [field, type] : collector.fields) type->repoint(field, copies);
     }
   }
-  Activate({&copy});
+  copy.RefreshActive();
   if (parent) parent->childrenChanged();
   return copy;
 }

@@ -133,21 +133,26 @@ Object& World::Create(std::string name, Object* parent) {
   return object;
 }
 
-void World::Activate(const std::vector<Object*>& objects) {
-  std::vector<Ref<Component>> changed;
+// The list is kept, so that effects from a pool come and go without new memory.
+void World::Activate(std::span<Object* const> objects) {
+  const size_t first = activating.size();  // a component may activate others meanwhile
   auto refresh = [&](auto& self, Object& object) -> void {
     const bool now =
         !object.isTemplate && object.active && (!object.parent || object.parent->activeInHierarchy);
     if (now == object.activeInHierarchy) return;
     object.activeInHierarchy = now;
-    for (auto& component : object.components) changed.push_back(*component);
+    for (auto& component : object.components) activating.push_back(*component);
     for (Object* child : object.children) self(self, *child);
   };
   for (Object* object : objects) refresh(refresh, *object);
-  for (auto& component : changed)
+  const size_t end = activating.size();
+  for (size_t i = first; i < end; ++i) {
+    Component* component = activating[i].Get();
     if (component && component->object->activeInHierarchy) component->Create();
-  for (auto& component : changed)
-    if (component) component->UpdateRunning();
+  }
+  for (size_t i = first; i < end; ++i)
+    if (Component* component = activating[i].Get()) component->UpdateRunning();
+  activating.resize(first);
 }
 
 void World::MakeDead(Object& object) {

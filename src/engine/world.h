@@ -2,6 +2,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -134,7 +135,7 @@ class World {
   Object& MakeObject(std::string name, Object* parent, bool isTemplate);
   Object& CopyTree(const Object& original, Object* parent,
                    std::unordered_map<const Object*, Object*>& copies);
-  void Activate(const std::vector<Object*>& objects);  // creates all before it enables any
+  void Activate(std::span<Object* const> objects);  // creates all before it enables any
 
   static inline thread_local World* current = nullptr;
 
@@ -142,7 +143,7 @@ class World {
   std::vector<Component*> dyingComponents;
   std::unordered_map<std::string, Object*> templates;
   std::vector<std::pair<double, Ref<Object>>> delayedEnds;
-  std::vector<Ref<Component>> starting;
+  std::vector<Ref<Component>> starting, activating;
   StepList updating, lateUpdating;
   std::deque<TypeList> typeLists;
   std::vector<TypeList*> listByQuery;
