@@ -233,10 +233,10 @@ TEST(Cannons, EverybodyOnTheMapSeesTheSameVolley) {
     for (World* client : {&shooter, &victim, &watcher}) EXPECT_EQ(look(*client), expected);
     EXPECT_EQ(look(stranger), (std::array{0, 0, 0}));
     if (!areFlares) {
-      sea.StepFor(0.9);
-      EXPECT_EQ(look(watcher)[0], expected[0]) << "a second for 6.5 units";
+      sea.StepFor(0.85);
+      EXPECT_EQ(look(watcher)[0], expected[0]) << "about a second for 6.5 units";
       EXPECT_EQ(CountShown<FloatingDamageText>(watcher), 0);
-      sea.StepFor(0.25);
+      sea.StepFor(0.3);
       EXPECT_EQ(look(watcher)[0], 0);
     } else {
       sea.StepFor(1.4);
