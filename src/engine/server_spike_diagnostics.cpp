@@ -10,40 +10,21 @@
 #include "engine/world.h"
 
 namespace {
-enum Counter {
-  PlayerRoutes,
-  NpcRoutes,
-  AStarPasses,
-  AStarNodes,
-  AStarBudgetHits,
-  NearestFreeSearches,
-  NearestFreeMaxRadius,
-  IslandCacheBuilds,
-  NpcBfsPasses,
-  NpcBfsNodes,
-  CounterCount
-};
-constexpr const char* counterNames[] = {
-    "playerRoutes",    "npcRoutes",           "aStarPasses",          "aStarNodes",
-    "aStarBudgetHits", "nearestFreeSearches", "nearestFreeMaxRadius", "islandCacheBuilds",
-    "npcBfsPasses",    "npcBfsNodes"};
+enum Counter { PlayerRoutes, NpcRoutes, CounterCount };
+constexpr const char* counterNames[] = {"playerRoutes", "npcRoutes"};
 
 enum Phase {
   PlayerRoute,
-  AStar,
   NpcRoute,
-  NpcBfs,
   LoginApply,
   LoginSpawn,
   NetworkAddPlayer,
   AoiRebuild,
   FullResync,
-  RouteSnapshot,
   PhaseCount
 };
-constexpr const char* phaseNames[] = {
-    "PlayerRoute",      "AStar",      "NpcRoute",   "NpcBFS",       "LoginApply", "LoginSpawn",
-    "NetworkAddPlayer", "AOIRebuild", "FullResync", "RouteSnapshot"};
+constexpr const char* phaseNames[] = {"PlayerRoute",      "NpcRoute",   "LoginApply", "LoginSpawn",
+                                      "NetworkAddPlayer", "AOIRebuild", "FullResync"};
 
 constexpr double shownMs = 0.01;  // less isn't worth a word
 
@@ -100,18 +81,15 @@ FrameStats& ThisFrame() {
   return stats;
 }
 
-void Count(Counter counter, int by = 1) {
-  if (IsEnabled()) ThisFrame().counters[counter] += std::max(by, 0);
-}
-
-void RecordPhaseMs(Phase phase, double ms, std::string_view detail = {}, int count = 1) {
-  if (!IsEnabled() || ms <= 0) return;
-  ThisFrame().phases[phase] += ms;
-  ServerSpikeDiagnostics::RecordSampleMs(phaseNames[phase], ms, detail, count);
+void Count(Counter counter) {
+  if (IsEnabled()) ++ThisFrame().counters[counter];
 }
 
 void RecordPhase(Phase phase, int64_t start, std::string_view detail = {}, int count = 1) {
-  RecordPhaseMs(phase, ServerSpikeDiagnostics::ElapsedMs(start), detail, count);
+  const double ms = ServerSpikeDiagnostics::ElapsedMs(start);
+  if (!IsEnabled() || ms <= 0) return;
+  ThisFrame().phases[phase] += ms;
+  ServerSpikeDiagnostics::RecordSampleMs(phaseNames[phase], ms, detail, count);
 }
 
 // "12.34ms/56%", the share only of a frame whose length is known.
@@ -194,27 +172,6 @@ void ServerSpikeDiagnostics::RecordSampleMs(const char* name, double elapsedMs,
 
 void ServerSpikeDiagnostics::RecordPlayerRoute() { Count(PlayerRoutes); }
 void ServerSpikeDiagnostics::RecordNpcRoute() { Count(NpcRoutes); }
-void ServerSpikeDiagnostics::RecordIslandCacheBuild() { Count(IslandCacheBuilds); }
-void ServerSpikeDiagnostics::RecordNearestFreeSearch(int radius) {
-  if (!IsEnabled()) return;
-  Count(NearestFreeSearches);
-  int& largest = ThisFrame().counters[NearestFreeMaxRadius];
-  largest = std::max(largest, radius);
-}
-
-void ServerSpikeDiagnostics::RecordAStarPass(int exploredNodes, bool budgetHit, double elapsedMs) {
-  if (!IsEnabled()) return;
-  Count(AStarPasses);
-  Count(AStarNodes, exploredNodes);
-  Count(AStarBudgetHits, budgetHit);
-  RecordPhaseMs(AStar, elapsedMs, Concat(budgetHit ? "budgetHit " : "", "nodes=", exploredNodes));
-}
-void ServerSpikeDiagnostics::RecordNpcBfs(int exploredNodes, double elapsedMs) {
-  if (!IsEnabled()) return;
-  Count(NpcBfsPasses);
-  Count(NpcBfsNodes, exploredNodes);
-  RecordPhaseMs(NpcBfs, elapsedMs, Concat("nodes=", exploredNodes));
-}
 
 void ServerSpikeDiagnostics::RecordPlayerRouteMs(int64_t start) { RecordPhase(PlayerRoute, start); }
 void ServerSpikeDiagnostics::RecordNpcRouteMs(int64_t start) { RecordPhase(NpcRoute, start); }
@@ -228,9 +185,6 @@ void ServerSpikeDiagnostics::RecordAoiRebuildMs(int64_t start, std::string_view 
 }
 void ServerSpikeDiagnostics::RecordFullResyncMs(int64_t start, std::string_view detail, int count) {
   RecordPhase(FullResync, start, detail, count);
-}
-void ServerSpikeDiagnostics::RecordRouteSnapshotMs(int64_t start) {
-  RecordPhase(RouteSnapshot, start);
 }
 
 std::string ServerSpikeDiagnostics::BuildSpikeSummary(double frameMs, std::string_view load) {

@@ -24,10 +24,6 @@ class ServerSpikeDiagnostics {
 
   static void RecordPlayerRoute();
   static void RecordNpcRoute();
-  static void RecordNearestFreeSearch(int radius);
-  static void RecordIslandCacheBuild();
-  static void RecordAStarPass(int exploredNodes, bool budgetHit, double elapsedMs = 0);
-  static void RecordNpcBfs(int exploredNodes, double elapsedMs = 0);
 
   static void RecordPlayerRouteMs(int64_t start);
   static void RecordNpcRouteMs(int64_t start);
@@ -36,7 +32,6 @@ class ServerSpikeDiagnostics {
   static void RecordNetworkAddPlayerMs(int64_t start);
   static void RecordAoiRebuildMs(int64_t start, std::string_view detail = {}, int count = 1);
   static void RecordFullResyncMs(int64_t start, std::string_view detail = {}, int count = 1);
-  static void RecordRouteSnapshotMs(int64_t start);
 
   // One line about the frame before this one, which took `frameMs`, with what the server had to
   // carry then.

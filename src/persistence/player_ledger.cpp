@@ -221,7 +221,7 @@ void PlayerLedger::WriteGrants(DatabaseConnection& db, const std::vector<Entry*>
 
 void PlayerLedger::Count(int playerId, int64_t PlayerRecords::*record, int amount) {
   std::lock_guard lock(mutex);
-  Of(playerId);
+  Of(playerId);  // so that CountOpen finds him
   counted[playerId].*record += amount;
 }
 

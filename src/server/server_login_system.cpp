@@ -1,7 +1,6 @@
 #include "server/server_login_system.h"
 
 #include <algorithm>
-#include <map>
 #include <unordered_map>
 
 #include "combat/player_health.h"
@@ -15,7 +14,6 @@
 #include "persistence/database_manager.h"
 #include "protocol/login_messages.h"
 #include "world/map_zone_manager.h"
-#include "world/range_helper.h"
 #include "world/ship_route_move.h"
 
 static const Registered<ServerLoginSystem> registered;
@@ -28,12 +26,6 @@ struct User {
 };
 const PerWorld<std::unordered_map<std::string, User, IgnoreCaseHash, IgnoreCaseEqual>> users;
 
-struct Counts {
-  uint64_t frame = 0;
-  int total = 0;
-  std::map<std::string, int, IgnoreCaseLess> byMap;
-};
-const PerWorld<Counts> counts;
 }  // namespace
 
 static bool IsSunk(const Object& ship) {
@@ -158,46 +150,16 @@ Object* ServerLoginSystem::GetOfflineShipByPlayerId(int playerId) {
   return found;
 }
 
-// Every computer ship asks in every tick.
-static const Counts& CountsOfThisFrame() {
-  const uint64_t frame = World::Current().frame;
-  if (counts->frame == frame) return *counts;
-  *counts = {frame};
-  ForEachShipAfloat([](Object& ship) {
-    ++counts->total;
-    ++counts->byMap[MapOf(ship)];
-  });
-  return *counts;
-}
-
-int ServerLoginSystem::GetOfflineShipCount() { return CountsOfThisFrame().total; }
-
 int ServerLoginSystem::GetOfflineShipCountInMap(std::string_view mapId) {
-  const auto& byMap = CountsOfThisFrame().byMap;
-  const auto found = byMap.find(mapId);
-  return found == byMap.end() || mapId.empty() ? 0 : found->second;
+  int count = 0;
+  ForEachShipAfloat([&](Object& ship) { count += EqualsIgnoreCase(MapOf(ship), mapId); });
+  return count;
 }
 
 int ServerLoginSystem::GetOfflineShipsSnapshot(std::vector<Object*>& ships) {
   ships.clear();
   ForEachShipAfloat([&](Object& ship) { ships.push_back(&ship); });
   return int(ships.size());
-}
-
-NetIdentity* ServerLoginSystem::GetNearestOfflineShipIdentity(Vec3 from, float range,
-                                                              std::string_view mapId) {
-  NetIdentity* nearest = nullptr;
-  float least = 0;
-  ForEachShipAfloat([&](Object& ship) {
-    const Vec3 place = ship.Position();
-    if (!RangeHelper::IsInEllipseRange(from, place, range)) return;
-    if (!mapId.empty() && !EqualsIgnoreCase(MapOf(ship), mapId)) return;
-    const float distance = Distance(from.XY(), place.XY());
-    if (nearest && distance >= least) return;
-    nearest = ship.Get<NetIdentity>();
-    least = distance;
-  });
-  return nearest;
 }
 
 void ServerLoginSystem::SaveAllOfflineShips(DatabaseManager& database) {

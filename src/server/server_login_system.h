@@ -3,11 +3,9 @@
 #include <vector>
 
 #include "engine/component.h"
-#include "engine/vector.h"
 
 class Connection;
 class DatabaseManager;
-class NetIdentity;
 
 // Knows who is logged in, and keeps the ships of those whose connection has closed: for 90 seconds
 // they stay in the world and can be sunk, and every hit starts the time again. Names count in
@@ -28,17 +26,10 @@ class ServerLoginSystem final : public Component {
   void TakeOver(const std::string& username);
 
   // The ships that stayed behind. Sunk ones only count where it says so.
-  static Object* GetShip(const std::string& username);          // or sunk
-  static Object* GetOfflineShipByPlayerId(int playerId);        // or sunk
-  static int GetOfflineShipCount();                             // as of the beginning of this frame
-  static int GetOfflineShipCountInMap(std::string_view mapId);  // the same
-  static bool HasAnyOfflineShips() { return GetOfflineShipCount() > 0; }
-  static bool HasOfflineShipsInMap(std::string_view mapId) {
-    return GetOfflineShipCountInMap(mapId) > 0;
-  }
+  static Object* GetShip(const std::string& username);    // or sunk
+  static Object* GetOfflineShipByPlayerId(int playerId);  // or sunk
+  static int GetOfflineShipCountInMap(std::string_view mapId);
   static int GetOfflineShipsSnapshot(std::vector<Object*>& ships);
-  // Within an ellipse around `from`; an empty map id stands for any map.
-  static NetIdentity* GetNearestOfflineShipIdentity(Vec3 from, float range, std::string_view mapId);
 
   void SaveAllOfflineShips(DatabaseManager& database);
 

@@ -1,7 +1,5 @@
 #include "combat/player_health.h"
-#include "player/player_currency.h"
 #include "server/login_test.h"
-#include "server/server_login_system.h"
 #include "world/map_zone_manager.h"
 
 class PresenceTest : public GameServerTest {

@@ -35,7 +35,7 @@ def save(name, picture, colours=0, **numbers):
 
 
 def save_frames(name, frames, pivot=(0.5, 0.5), colours=256, columns=6, size=1):
-    """Packs equally large frames {frame name: picture} into one sheet, which the game shows in this size."""
+    """Packs equally large frames {frame name: picture} into one sheet, shown in this size."""
     width, height = next(iter(frames.values())).size
     columns = min(columns, len(frames))
     sheet = Image.new("RGBA", (width * columns, height * math.ceil(len(frames) / columns)))

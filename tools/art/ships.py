@@ -434,7 +434,8 @@ DIRTY = dict(hull=(0.07, 0.04, 0.025), trim=(0.16, 0.10, 0.06), tatters=0.34)
 # Sail colour and emblem tell ships apart at a glance, then the hull; the dirty browns belong to
 # computer ships.
 # Size tells rank.
-SIZES = {"EliteSpriteSets/new_player": 0.9, **{f"EliteSpriteSets/elite_{level}": 1.15 for level in range(6, 11)}}
+SIZES = {"EliteSpriteSets/new_player": 0.9,
+         **{f"EliteSpriteSets/elite_{level}": 1.15 for level in range(6, 11)}}
 FLEET = {
     "EliteSpriteSets/new_player": Ship(),
     "EliteSpriteSets/elite_1": replace(BRIG, sail=RED, emblem="swords", ink=CREAM, band=RED),
