@@ -12,10 +12,8 @@ static constexpr int puffs = 3;
 
 namespace {
 struct Flash {
-  Sprite sprite = Sprites::Load("Projectiles/MuzzleFlash/cannon_muzzle");
-  Flash() {
-    if (!sprite) sprite = MakeDisc(32, {1, 0.95f, 0.55f}, {1, 0.5f, 0.1f});
-  }
+  Sprite sprite = LoadEffectPicture("Projectiles/MuzzleFlash/cannon_muzzle", 32, {1, 0.95f, 0.55f},
+                                    {1, 0.5f, 0.1f});
 };
 }  // namespace
 static const PerWorld<Flash> flash;

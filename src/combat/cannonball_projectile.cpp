@@ -15,10 +15,8 @@ static constexpr float spread = 0.36f, emptyMiddle = 0.2f;  // of a natural voll
 
 namespace {
 struct Ball {
-  Sprite sprite = Sprites::Load("Projectiles/cannonball");
-  Ball() {
-    if (!sprite) sprite = MakeDisc(16, {0.2f, 0.2f, 0.2f}, {0.2f, 0.2f, 0.2f});
-  }
+  Sprite sprite =
+      LoadEffectPicture("Projectiles/cannonball", 16, {0.2f, 0.2f, 0.2f}, {0.2f, 0.2f, 0.2f});
 };
 }  // namespace
 static const PerWorld<Ball> ball;

@@ -6,6 +6,17 @@
 #include "engine/random.h"
 #include "engine/resources.h"
 
+static Sprite MakeDisc(int pixels, const Color& core, const Color& rim, float pixelsPerUnit) {
+  std::vector<Pixel> picture;
+  const float middle = float(pixels - 1) / 2;
+  for (int y = 0; y < pixels; ++y)
+    for (int x = 0; x < pixels; ++x) {
+      const float distance = Vec2{float(x) - middle, float(y) - middle}.Length() / middle;
+      picture.emplace_back(distance < 0.5f ? core : distance < 0.9f ? rim : Color{0, 0, 0, 0});
+    }
+  return Sprite(Texture::Create(pixels, pixels, std::move(picture)), {0.5f, 0.5f}, pixelsPerUnit);
+}
+
 std::vector<Sprite> LoadEffectPictures(const std::string& folder, const Color& core,
                                        const Color& rim) {
   std::vector<Sprite> pictures;
@@ -19,15 +30,9 @@ std::vector<Sprite> LoadEffectPictures(const std::string& folder, const Color& c
   return pictures;
 }
 
-Sprite MakeDisc(int pixels, const Color& core, const Color& rim, float pixelsPerUnit) {
-  std::vector<Pixel> picture;
-  const float middle = float(pixels - 1) / 2;
-  for (int y = 0; y < pixels; ++y)
-    for (int x = 0; x < pixels; ++x) {
-      const float distance = Vec2{float(x) - middle, float(y) - middle}.Length() / middle;
-      picture.emplace_back(distance < 0.5f ? core : distance < 0.9f ? rim : Color{0, 0, 0, 0});
-    }
-  return Sprite(Texture::Create(pixels, pixels, std::move(picture)), {0.5f, 0.5f}, pixelsPerUnit);
+Sprite LoadEffectPicture(const std::string& path, int pixels, const Color& core, const Color& rim) {
+  const Sprite picture = Sprites::Load(path);
+  return picture ? picture : MakeDisc(pixels, core, rim, 100);
 }
 
 Sprite MakeFireball(const Curve<Color>& colors) {

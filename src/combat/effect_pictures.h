@@ -10,8 +10,8 @@
 std::vector<Sprite> LoadEffectPictures(const std::string& folder, const Color& core,
                                        const Color& rim);
 
-// A disc of so many pixels, a hundred to a world unit unless said otherwise.
-Sprite MakeDisc(int pixels, const Color& core, const Color& rim, float pixelsPerUnit = 100);
+// One picture, or else a disc of so many pixels.
+Sprite LoadEffectPicture(const std::string& path, int pixels, const Color& core, const Color& rim);
 
 // A ball of fire with these colours from its middle outwards.
 Sprite MakeFireball(const Curve<Color>& colors);

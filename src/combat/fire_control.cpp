@@ -133,10 +133,9 @@ void FireControl::ClearTargets() {
 }
 
 void FireControl::ForgetSunkShips() {
-  const double now = GetWorld().time;
   if (target && !IsAfloat(*target)) {
-    if (std::exchange(isFiring, false)) sunk = now;
-    if (target->Get<NpcShip>() && now < sunk + sinkingTime) return;
+    if (std::exchange(isFiring, false)) sinking.Begin(sinkingTime);
+    if (target->Get<NpcShip>() && sinking.IsRunning()) return;
     Aim(selected == target ? nullptr : Selected(), nullptr);
   }
   if (selected && !IsAfloat(*selected)) Select(nullptr);
@@ -225,7 +224,5 @@ void FireControl::OnReloading(float remaining) {
 void FireControl::OnOutOfRange() { waiting.Begin(rangeRetry); }
 
 void FireControl::Warn(const std::string& text) {
-  if (!warning.TryBegin(warningInterval)) return;
-  RewardNotificationUI::EnsureExists();
-  if (auto* lines = RewardNotificationUI::Instance()) lines->ShowLine(text);
+  if (warning.TryBegin(warningInterval)) RewardNotificationUI::ShowLine(text);
 }

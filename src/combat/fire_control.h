@@ -55,6 +55,5 @@ class FireControl : public Component {
   bool isFiring = false;
   float reloadTime = 1;
   Cooldown reloading, waiting;  // for the server's answer, or for another try
-  Cooldown doubleClick, patience, warning;
-  double sunk = 0;  // when the target did
+  Cooldown doubleClick, patience, warning, sinking;
 };

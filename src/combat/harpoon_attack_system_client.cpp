@@ -13,7 +13,6 @@
 
 static constexpr double doubleClickTime = 0.4, sinkingTime = 2.5;
 static constexpr double answerTime = 0.05, rangeRetry = 0.15;
-static constexpr float equipmentChargeTime = 0.8f;
 
 void HarpoonAttackSystem::OnStart() {
   if (!IsLocalPlayer() || GetWorld().headless) SetEnabled(false);
@@ -60,11 +59,7 @@ bool HarpoonAttackSystem::TrySelectAnimalFromClick(AnimalEntity& animal) {
 }
 
 void HarpoonAttackSystem::StartHarpoonAttack() {
-  if (ReadyHarpoon().empty()) {
-    RewardNotificationUI::EnsureExists();
-    if (auto* lines = RewardNotificationUI::Instance()) lines->ShowLine("You don't have harpoons");
-    return;
-  }
+  if (ReadyHarpoon().empty()) return RewardNotificationUI::ShowLine("You don't have harpoons");
   if (!selected || selected->hp <= 0 || !Reaches(*selected)) return;
   if (isHunting && target == selected) return;
   if (auto* login = GetWorld().FindFirst<LoginManager>()) login->CancelLogout();
@@ -101,7 +96,7 @@ void HarpoonAttackSystem::ShowRings(AnimalEntity& animal) const {
 void HarpoonAttackSystem::ShowOutOfRange() { waiting.Begin(rangeRetry); }
 
 void HarpoonAttackSystem::ShowEquipmentChange() {
-  Get<NpcClickAttack>()->StartEquipmentChangeCharge(equipmentChargeTime);
+  Get<NpcClickAttack>()->StartEquipmentChangeCharge();
 }
 
 void HarpoonAttackSystem::ShowHarpoon(Vec3 from, Ref<NetIdentity> animal, int) {

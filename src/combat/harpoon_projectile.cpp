@@ -7,10 +7,8 @@
 
 namespace {
 struct Harpoon {
-  Sprite sprite = Sprites::Load("Projectiles/harpoon");
-  Harpoon() {
-    if (!sprite) sprite = MakeDisc(16, {0.5f, 0.4f, 0.3f}, {0.5f, 0.4f, 0.3f});
-  }
+  Sprite sprite =
+      LoadEffectPicture("Projectiles/harpoon", 16, {0.5f, 0.4f, 0.3f}, {0.5f, 0.4f, 0.3f});
 };
 }  // namespace
 static const PerWorld<Harpoon> harpoon;

@@ -50,7 +50,7 @@ class NpcClickAttack : public NetComponent, public SavedPart {
   void DeselectOnly();  // and fires on
   void StopAutoAttackPublic();
   void ClearAllTargets();
-  void StartEquipmentChangeCharge(float seconds);
+  void StartEquipmentChangeCharge(float seconds = 0.8f);
 
   Command<Ref<NetIdentity>, std::string> CmdAttackNpc{this, &NpcClickAttack::AttackNpc};
   Command<Ref<NetIdentity>, std::string> CmdAttackPlayer{this, &NpcClickAttack::AttackPlayer};

@@ -15,7 +15,6 @@
 #include "world/map_zone_manager.h"
 
 static constexpr int flaresOfVolley = 8, sparksOfRepair = 8;
-static constexpr float equipmentChargeTime = 0.8f;
 
 void NpcClickAttack::OnLocalPlayerStart() {
   if (GetWorld().headless) return;
@@ -88,7 +87,7 @@ void NpcClickAttack::ShowAttackOn(Ref<NetIdentity> victim) {
 void NpcClickAttack::ShowRepairOf(Ref<NetIdentity> repaired) {
   if (auto* panel = Get<CombatTargetUI>(); panel && repaired) panel->OnRepairingPlayer(*repaired);
 }
-void NpcClickAttack::ShowEquipmentChange() { StartEquipmentChangeCharge(equipmentChargeTime); }
+void NpcClickAttack::ShowEquipmentChange() { StartEquipmentChangeCharge(); }
 
 static Color DamageColor(bool hasGunpowder, bool isCrit) {
   if (hasGunpowder) return isCrit ? Color{0.78f, 0.63f, 0.02f} : Color{0.9f, 0.42f, 0};

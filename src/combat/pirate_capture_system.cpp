@@ -39,7 +39,4 @@ void PirateCaptureSystem::OnLocalPlayerStart() {
   if (!GetWorld().headless) GetObject().GetOrAdd<BoardingButton>();
 }
 
-void PirateCaptureSystem::ShowNotice(std::string text) {
-  RewardNotificationUI::EnsureExists();
-  if (auto* lines = RewardNotificationUI::Instance()) lines->ShowLine(text);
-}
+void PirateCaptureSystem::ShowNotice(std::string text) { RewardNotificationUI::ShowLine(text); }

@@ -30,10 +30,8 @@ float RocketAttackSystem::CooldownRemaining(std::string_view rocketId) const {
 }
 
 void RocketAttackSystem::ShowElmoBlocked() {
-  if (!notice.TryBegin(noticeInterval)) return;
-  RewardNotificationUI::EnsureExists();
-  if (auto* lines = RewardNotificationUI::Instance())
-    lines->ShowLine("Elmo's Fire is disabled in maps 1-1 and 1-2.");
+  if (notice.TryBegin(noticeInterval))
+    RewardNotificationUI::ShowLine("Elmo's Fire is disabled in maps 1-1 and 1-2.");
 }
 
 // A selected ship goes before one under attack, and a player's before a computer's.

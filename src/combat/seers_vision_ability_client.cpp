@@ -37,11 +37,11 @@ bool SeersVisionAbility::ShouldShowHpAt(const Vec3& place) {
 }
 
 float SeersVisionAbility::CannonRange() const {
-  const auto& inventory = *Get<PlayerInventory>();
-  float range = inventory.GetMaxRange(Get<MarketUI>());
-  if (CountOf(inventory.activeItems.Items(), "cannon_repair_l1") > 0)
-    range = std::max(range, MarketUI::GetRange("cannon_repair_l1"));
-  return range > 0 ? range : Get<NpcClickAttack>()->fallbackRange;
+  const auto& weapons = *Get<NpcClickAttack>();
+  float range = Get<PlayerInventory>()->GetMaxRange(Get<MarketUI>());
+  if (weapons.CountCannonsFor(NpcClickAttack::RepairAmmoId) > 0)
+    range = std::max(range, MarketUI::GetRange(NpcClickAttack::RepairCannonId));
+  return range > 0 ? range : weapons.fallbackRange;
 }
 
 float SeersVisionAbility::HarpoonRange() const { return Get<HarpoonAttackSystem>()->harpoonRange; }

@@ -1,19 +1,17 @@
 #pragma once
-#include "engine/component.h"
-
-class SpriteRenderer;
+#include "combat/ship_sign.h"
 
 // The cannon sign beside the own ship while it attacks. It darkens with every volley.
-class ShipCannonIndicator : public Component {
+class ShipCannonIndicator : public ShipSign {
  public:
+  ShipCannonIndicator() : ShipSign("CannonIndicator", "ShipIcons/cannonanija", {-1.1f, 0.1f}) {}
+
   void ShowCannonFlash();  // at every volley
   void HideCannon();
 
-  void OnStart() override;
   void OnLateUpdate() override;
 
  private:
-  Ref<SpriteRenderer> sign;
   bool isShown = false;
   double lastVolley = 0;
 };

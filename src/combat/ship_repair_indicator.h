@@ -1,14 +1,10 @@
 #pragma once
-#include "engine/component.h"
-
-class SpriteRenderer;
+#include "combat/ship_sign.h"
 
 // The pulsing sign beside the own ship while it mends itself. A click on it ends that.
-class ShipRepairIndicator : public Component {
+class ShipRepairIndicator : public ShipSign {
  public:
-  void OnStart() override;
-  void OnLateUpdate() override;
+  ShipRepairIndicator() : ShipSign("RepairIndicator", "ShipIcons/repairanija", {0.95f, 0.1f}) {}
 
- private:
-  Ref<SpriteRenderer> sign;
+  void OnLateUpdate() override;
 };

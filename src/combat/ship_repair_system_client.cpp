@@ -22,10 +22,8 @@ void ShipRepairSystem::OnRepairClicked() {
   const auto& health = *Get<PlayerHealth>();
   if (isRepairing) return CmdStopRepair();
   if (health.hp < health.maxHp) return CmdStartRepair();
-  if (!fullNotice.TryBegin(fullNoticeInterval)) return;
-  RewardNotificationUI::EnsureExists();
-  if (auto* lines = RewardNotificationUI::Instance())
-    lines->ShowLine("Your health is full, you can't repair right now!");
+  if (fullNotice.TryBegin(fullNoticeInterval))
+    RewardNotificationUI::ShowLine("Your health is full, you can't repair right now!");
 }
 
 void ShipRepairSystem::SuppressEffectsAfterTeleport() {

@@ -15,7 +15,9 @@ TEST(Assets, EveryFieldOfScenesAndTemplatesIsKnown) {
     world.LoadScenes({"world", role});
     // Those in folders are parts of the scenes.
     for (auto& file : std::filesystem::directory_iterator(AssetsFolder() + "/templates"))
-      if (file.path().extension() == ".json") EXPECT_TRUE(world.Template(file.path().stem()));
+      if (file.path().extension() == ".json") {
+        EXPECT_TRUE(world.Template(file.path().stem()));
+      }
   }
   for (auto& line : log.Lines())
     EXPECT_EQ(line.text.find("unknown field"), std::string::npos) << line.text;

@@ -41,13 +41,12 @@ void ItemPopup::OnUpdate() {
   for (const auto& itemId : box->items) {
     const ItemUse use = ItemUse::Of(itemId);
     const bool isEquipment = Item::Find(itemId)->kind == ItemKind::Equipment;
-    if (isEquipment || use.count > 0 || use.wait > 0) items.push_back(RowOf(itemId));
+    if (isEquipment || use.count > 0 || use.wait > 0) items.push_back(RowOf(itemId, use));
   }
   rows.Show(items);
 }
 
-ItemPopup::Row ItemPopup::RowOf(const std::string& itemId) {
-  const ItemUse use = ItemUse::Of(itemId);
+ItemPopup::Row ItemPopup::RowOf(const std::string& itemId, const ItemUse& use) {
   Row row{.itemId = itemId, .color = Palette::green, .isOn = use.isOn, .isOwned = use.count > 0};
   if (use.meaning != ItemUse::Order) {
     row.state = use.isOn ? "ACTIVE" : "OFF";

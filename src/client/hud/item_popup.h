@@ -6,6 +6,7 @@
 #include "engine/vector.h"
 
 class ItemBox;
+struct ItemUse;
 
 // The list that opens over a box of the combat bar, one for all boxes. A click on a row uses its
 // item, and a row can be dragged to the hotbar.
@@ -23,7 +24,7 @@ class ItemPopup : public Component {
     bool isOn = false, isOwned = false;
     bool operator==(const Row&) const = default;
   };
-  static Row RowOf(const std::string& itemId);
+  static Row RowOf(const std::string& itemId, const ItemUse& use);
   void Fill(const Element& element, const Row& row);
   void Place();
 

@@ -51,7 +51,7 @@ void RewardNotificationUI::OnCreate() {
     ShowPvpKill(message.victimName.value_or(""), message.battlePoints);
     if (NetIdentity* ship = LocalPlayer()) UserSunkEffect::Spawn(ship->GetObject());
   });
-  client.Handle<AdmiralSpawnAnnouncementMessage>(*this, [this](auto& message) {
+  client.Handle<AdmiralSpawnAnnouncementMessage>(*this, [](auto& message) {
     const std::string name = message.admiralName.value_or(""), map = message.mapId.value_or("");
     const std::string place = IsBlank(map)           ? "the map"
                               : map == "TropicalMap" ? "Tropical Map"
@@ -143,7 +143,9 @@ void RewardNotificationUI::ShowShopReward(const std::string& rewardType, int rew
 }
 
 void RewardNotificationUI::ShowLine(const std::string& text, const Color& color) {
-  AddLine(text, color);
+  EnsureExists();
+  if (!Instance()) return;
+  Instance()->AddLine(text, color);
   LookbookUI::LogAnnouncement(text);
 }
 

@@ -17,7 +17,8 @@ class RewardNotificationUI : public Component {
   static void EnsureExists();  // once, whatever the scene; not for load-test clients
   static RewardNotificationUI* Instance();
 
-  // Each does nothing without an instance.
+  // Each makes sure of the instance; without one it does nothing.
+  static void ShowLine(const std::string& text, const Color& color = {});
   static void ShowGlitterReward(const std::string& text);  // any reward that has its own words
   static void ShowQuestReward(int gold, int pearls, int exp, const std::string& questMessage);
   static void ShowNpcReward(int gold, int pearls, int exp, const std::string& npcName,
@@ -26,7 +27,6 @@ class RewardNotificationUI : public Component {
                              const std::string& sku);
   static void ShowPvpKill(const std::string& victimName, int bpGained);
 
-  void ShowLine(const std::string& text, const Color& color = {});
   void AddLine(const std::string& text, const Color& color = {});  // which no log keeps
 
   float End() const;  // the distance of the last line's lower edge from the view's upper one

@@ -42,7 +42,7 @@ void ShipMenuUI::OpenMovePopup(std::string itemId, bool fromStorage, bool isSail
 }
 
 void ShipMenuUI::ShowEquipmentChangeCharge() {
-  if (auto* cannons = Get<NpcClickAttack>()) cannons->StartEquipmentChangeCharge(0.8f);
+  if (auto* cannons = Get<NpcClickAttack>()) cannons->StartEquipmentChangeCharge();
 }
 
 void ShipMenuUI::ShowEquipmentCombatLock() {

@@ -76,10 +76,8 @@ void LoginManager::EnterWorld() {
   if (isDead) return;
   const auto* mover = ship ? ship->Get<ShipRouteMove>() : nullptr;
   const std::string name = mover ? mover->playerName : "";
-  RewardNotificationUI::EnsureExists();
-  if (auto* lines = RewardNotificationUI::Instance())
-    lines->ShowLine(name.empty() ? "Welcome aboard!"
-                                 : Concat("Welcome aboard, ", AsWritten(name), "!"));
+  RewardNotificationUI::ShowLine(name.empty() ? "Welcome aboard!"
+                                              : Concat("Welcome aboard, ", AsWritten(name), "!"));
 }
 
 void LoginManager::OpenHud() {
