@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <deque>
 #include <new>
 #include <vector>
 
@@ -13,12 +12,7 @@
 #include "combat/player_health.h"
 #include "engine/clock.h"
 #include "engine/colliders.h"
-#include "engine/world.h"
-#include "net/interest.h"
-#include "net/memory_network.h"
-#include "net/net_client.h"
-#include "net/net_server.h"
-#include "net/network_manager.h"
+#include "fleet.h"
 #include "player/player_inventory.h"
 #include "world/map_zone_manager.h"
 
@@ -33,17 +27,9 @@ void operator delete(void* memory) noexcept { std::free(memory); }
 void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
-constexpr int shipsInSight = 20, reloadFrames = 150;
+constexpr int reloadFrames = 150;
 constexpr double frame = 1 / 60.0;
 constexpr char ammo[] = "ammo_explosive";
-
-// As if all others were too far away.
-struct Horizon : InterestManager {
-  bool MayObserve(const NetIdentity& identity, const Connection& connection) override {
-    const NetIdentity* own = connection.Player();
-    return own && own->NetId() / shipsInSight == identity.NetId() / shipsInSight;
-  }
-};
 
 struct Shipyard : NetworkManager {
   void OnPlayerRequest(Connection& connection) override {
@@ -73,27 +59,9 @@ double MedianOf(std::vector<double> values) {
 int main(int argc, char** argv) {
   const int players = argc > 1 ? std::atoi(argv[1]) : 200;
   const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
-  double time = 0;
-  MemoryNetwork network([&] { return time; });
-  World server;
-  WorldScope scope(server);
-  server.LoadScenes({"world"});
-  server.Create("Shipyard").Add<Shipyard>();
-  NetServer& net = NetServer::Current();
-  net.SetInterest(&server.Create("Horizon").Add<Horizon>());
-  net.makeTransport = [&] { return network.MakeServer(players); };
-  net.Start("127.0.0.1", 0);
-
-  std::deque<World> clients;
-  for (int i = 0; i < players; ++i) {
-    World& client = clients.emplace_back();
-    WorldScope clientScope(client);
-    client.LoadScenes({"world"});
-    NetClient& own = NetClient::Current();
-    own.makeTransport = [&] { return network.MakeClient(); };
-    own.connected.Add(client.Create("Network").Add<NetworkManager>(), [&] { own.AskForPlayer(); });
-    own.Connect("127.0.0.1", net.Port());
-  }
+  Fleet<Shipyard> fleet(players);
+  World& server = fleet.server;
+  auto& clients = fleet.clients;
 
   // Whoever's turn it is fires at the next ship that he sees.
   const auto fire = [](World& client) {
@@ -118,7 +86,7 @@ int main(int argc, char** argv) {
       for (int k = 0; k < players; ++k)
         if ((i + (areTogether ? 0 : k)) % (reloadFrames + 1) == 0) fire(clients[size_t(k)]);
       for (World& client : clients) client.Step(frame);
-      time += frame;
+      fleet.time += frame;
       if (i == warmUp) rounds = countRounds();
       isCounting = i >= warmUp;
       Stopwatch watch;

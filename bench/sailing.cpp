@@ -4,29 +4,14 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <deque>
 #include <vector>
 
 #include "engine/clock.h"
-#include "engine/world.h"
-#include "net/interest.h"
-#include "net/memory_network.h"
-#include "net/net_client.h"
-#include "net/net_server.h"
-#include "net/network_manager.h"
+#include "fleet.h"
 #include "world/ship_route_move.h"
 
 namespace {
-constexpr int shipsInSight = 20;
 constexpr double frame = 1 / 60.0;
-
-// As if all others were too far away.
-struct Horizon : InterestManager {
-  bool MayObserve(const NetIdentity& identity, const Connection& connection) override {
-    const NetIdentity* own = connection.Player();
-    return own && own->NetId() / shipsInSight == identity.NetId() / shipsInSight;
-  }
-};
 
 struct Shipyard : NetworkManager {
   void OnPlayerRequest(Connection& connection) override {
@@ -39,32 +24,14 @@ struct Shipyard : NetworkManager {
 int main(int argc, char** argv) {
   const int players = argc > 1 ? std::atoi(argv[1]) : 500;
   const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
-  double time = 0;
-  MemoryNetwork network([&] { return time; });
-  World server;
-  WorldScope scope(server);
-  server.LoadScenes({"world"});
-  server.Create("Shipyard").Add<Shipyard>();
-  NetServer& net = NetServer::Current();
-  net.SetInterest(&server.Create("Horizon").Add<Horizon>());
-  net.makeTransport = [&] { return network.MakeServer(players); };
-  net.Start("127.0.0.1", 0);
-
-  std::deque<World> clients;
-  for (int i = 0; i < players; ++i) {
-    World& client = clients.emplace_back();
-    WorldScope clientScope(client);
-    client.LoadScenes({"world"});
-    NetClient& own = NetClient::Current();
-    own.makeTransport = [&] { return network.MakeClient(); };
-    own.connected.Add(client.Create("Network").Add<NetworkManager>(), [&] { own.AskForPlayer(); });
-    own.Connect("127.0.0.1", net.Port());
-  }
+  Fleet<Shipyard> fleet(players);
+  World& server = fleet.server;
+  auto& clients = fleet.clients;
 
   std::vector<double> busy;
   double sailing = 0;
   for (int i = 0; i * frame < seconds + 5; ++i) {
-    time += frame;
+    fleet.time += frame;
     Stopwatch watch;
     server.Step(frame);
     if (i * frame >= 5) busy.push_back(watch.Milliseconds());

@@ -45,13 +45,6 @@ std::vector<Item> WaresOf(ItemKind kind) {
 
 int LevelOf(const Item& ship) { return ParseNumber<int>(ship.id.substr(6)).value_or(0); }
 
-int CountIn(const SyncedList<InventoryItemData>& items, const std::string& id) {
-  int count = 0;
-  for (auto& item : items.Items())
-    if (item.itemId == id) count += item.quantity;
-  return count;
-}
-
 bool IsOwnedForGood(const Item& item, const Object& player) {
   if (item.kind == ItemKind::Booster) return player.Get<PlayerInventory>()->HasBooster(item.id);
   return item.kind == ItemKind::Elite && player.Get<PlayerElite>()->OwnsElite(LevelOf(item));
@@ -60,8 +53,9 @@ bool IsOwnedForGood(const Item& item, const Object& player) {
 std::string OwnedText(const Item& item, const PlayerInventory& inventory) {
   const auto owned = [](int count) { return Concat("Owned: x", FormatGrouped(count)); };
   const auto mounted = [&](const auto& active, const auto& stored, const char* word, int most) {
-    const int count = CountIn(active, item.id);
-    return Concat(owned(count + CountIn(stored, item.id)), " (", word, ": ", count, '/', most, ')');
+    const int count = CountOf(active.Items(), item.id);
+    return Concat(owned(count + CountOf(stored.Items(), item.id)), " (", word, ": ", count, '/',
+                  most, ')');
   };
   switch (item.kind) {
     case ItemKind::Cannon:

@@ -20,8 +20,6 @@
 
 static const Registered<NpcShip> registered;
 
-static constexpr const char* eventMap = "TropicalMap";
-static constexpr int mapDesign = 66;      // an elite ship
 static constexpr double bossRemains = 5;  // seconds
 
 void NpcShip::Fields(FieldVisitor& field) {
@@ -107,16 +105,17 @@ void NpcShip::Die(Connection& killer) {
   if (auto* event = ServerTropicalSystem::Instance()) {
     if (isTropicalBoss)
       event->OnTropicalBossKilled();
-    else if (mapId == eventMap)
+    else if (mapId == ServerTropicalSystem::mapId)
       event->OnTropicalNpcKilled(place);
-  } else if (mapId == eventMap) {
+  } else if (mapId == ServerTropicalSystem::mapId) {
     LogWarning(
         "[NpcShip.Die] NPC ne TropicalMap u vra por ServerTropicalSystem.Instance eshte "
         "null!");
   }
   NpcShipSpawner::NotifyNpcKilled(mapId, npcName, place, *this);
 
-  if (isTropicalBoss || (isAdmiralBoss && mapId == eventMap)) GrantMapDesign(killer);
+  if (isTropicalBoss || (isAdmiralBoss && mapId == ServerTropicalSystem::mapId))
+    GrantMapDesign(killer);
   ShareLoot(killer);
   if (auto* quests = ship.Get<QuestManager>()) quests->OnNpcKilled(npcName);
   if (auto* tower = Get<GuildIslandTower>()) tower->OnTowerKilledServer();
@@ -126,8 +125,8 @@ void NpcShip::Die(Connection& killer) {
 
 void NpcShip::GrantMapDesign(Connection& killer) const {
   auto* ships = killer.Player()->Get<PlayerElite>();
-  if (!ships || ships->OwnsElite(mapDesign)) return;
-  ships->UnlockElite(mapDesign);
+  if (!ships || ships->OwnsElite(EliteDef::RaidMapDesignLevel)) return;
+  ships->UnlockElite(EliteDef::RaidMapDesignLevel);
   if (auto* database = GetWorld().FindFirst<DatabaseManager>())
     database->SaveEliteData(ShipIdentity::PlayerIdOf(*killer.Player()), ships->ownedElites.Items(),
                             ships->equippedElite, ships->elitePoints, ships->wornElite);
