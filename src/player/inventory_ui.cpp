@@ -8,11 +8,41 @@
 #include "persistence/database_manager.h"
 #include "player/come_to_rest.h"
 #include "player/player_elite.h"
+#include "player/player_inventory.h"
 #include "world/ship_route_move.h"
 
 static const Registered<InventoryUI> registered;
 
 static constexpr double pauseBetweenChanges = 1.5;
+
+void InventoryUI::MoveToStorage(std::string itemId, int quantity) {
+  auto* inventory = Get<PlayerInventory>();
+  if (inventory && inventory->MoveToStorage(itemId, quantity)) ConfirmChange();
+}
+
+void InventoryUI::MoveToActive(std::string itemId, int quantity) {
+  auto* inventory = Get<PlayerInventory>();
+  if (inventory && inventory->MoveToActive(itemId, quantity)) ConfirmChange();
+}
+
+void InventoryUI::DeleteOldCannon(std::string itemId) {
+  auto* inventory = Get<PlayerInventory>();
+  if (!inventory || PlayerInventory::IsValidCannon(itemId)) return;
+  inventory->RemoveAllFromStorage(itemId);
+  Save();
+}
+
+void InventoryUI::EquipAll() {
+  auto* inventory = Get<PlayerInventory>();
+  if (inventory && inventory->MoveAllToActive()) ConfirmChange();
+}
+
+void InventoryUI::EjectAll() {
+  auto* inventory = Get<PlayerInventory>();
+  if (!inventory) return;
+  inventory->MoveAllToStorage();
+  ConfirmChange();
+}
 
 void InventoryUI::ChangeElite(Cooldown& cooldown, Change change, int level) {
   if (!cooldown.TryBegin(pauseBetweenChanges)) return;
@@ -46,8 +76,12 @@ void InventoryUI::Select(int level) {
 }
 
 void InventoryUI::ConfirmChange() const {
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  Save();
   TargetShowEquipmentChangeCharge();
+}
+
+void InventoryUI::Save() const {
+  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
 }
 
 void InventoryUI::ShowEquipmentChangeCharge() {

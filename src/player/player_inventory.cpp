@@ -5,6 +5,7 @@
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/clock.h"
+#include "engine/log.h"
 #include "engine/world.h"
 #include "market/market_ui.h"
 #include "net/net_identity.h"
@@ -87,6 +88,14 @@ bool PlayerInventory::MoveAllToActive() {
 
 void PlayerInventory::MoveAllToStorage() {
   if (ServerOnly() && !IsEquipmentLockedByCombat()) ChangeCannons(&Loadout::StoreAbove, 0);
+}
+
+void PlayerInventory::RemoveAllFromStorage(const std::string& itemId) {
+  if (!ServerOnly()) return;
+  ItemList stored = storageItems.Items();
+  const int count = TakeUpTo(stored, itemId, INT32_MAX);
+  storageItems.Assign(stored);
+  if (count > 0) Log("DELETED old cannon from storage: ", itemId, " x", count);
 }
 
 void PlayerInventory::EnforceActiveCannonCapacity() {

@@ -43,6 +43,7 @@ class PlayerInventory : public NetComponent, public SavedPart, public ItemKinds 
   bool MoveToStorage(const std::string& itemId, int quantity);
   bool MoveAllToActive();  // those that do damage, the heavy ones first
   void MoveAllToStorage();
+  void RemoveAllFromStorage(const std::string& itemId);
   void EnforceActiveCannonCapacity();
 
   // How the active cannons shoot together; without a market, as if there were none.
