@@ -16,6 +16,8 @@
 #include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
+#include "rankings/battle_points_system.h"
+#include "rankings/hall_of_fame_system.h"
 #include "server/server_login_system.h"
 #include "server/server_performance.h"
 #include "visibility/world_resync.h"
@@ -34,6 +36,8 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"WorldResync", Create<WorldResync>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
+    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
+    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
 };
 
