@@ -50,8 +50,8 @@ void BattlePointsPanelUI::OnEnable() {
 }
 
 void BattlePointsPanelUI::OnUpdate() {
-  const int64_t points = BattlePointsUI::LatestBp();
-  if (std::exchange(shown, points) != points) ShowRank(points, BattlePointsUI::LatestRank());
+  const std::pair now(BattlePointsUI::LatestBp(), BattlePointsUI::LatestRank());
+  if (std::exchange(shown, now) != now) ShowRank(now.first, now.second);
 }
 
 void BattlePointsPanelUI::ShowRank(int64_t points, int rank) const {

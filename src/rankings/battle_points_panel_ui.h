@@ -26,6 +26,6 @@ class BattlePointsPanelUI : public Component {
   void ShowLeaderboard(const BattlePointsLeaderboardResponseMessage& message);
 
   Rows<Row> rows;
-  int64_t shown = -1;
+  std::pair<int64_t, int> shown{-1, 0};  // points and rank
   bool seeksOwnRow = false;  // since the window opened
 };

@@ -45,8 +45,8 @@ void BattlePointsUI::OnCreate() {
 }
 
 void BattlePointsUI::OnUpdate() {
-  if (shown == latest->points) return;
-  shown = latest->points;
-  text->SetText("BP: " + Progress(shown, latest->rank));
-  bar.Show(Share(shown, latest->rank), fillColor);
+  const std::pair now(latest->points, latest->rank);
+  if (std::exchange(shown, now) == now) return;
+  text->SetText("BP: " + Progress(latest->points, latest->rank));
+  bar.Show(Share(latest->points, latest->rank), fillColor);
 }

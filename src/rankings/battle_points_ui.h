@@ -20,5 +20,5 @@ class BattlePointsUI : public Component {
  private:
   Ref<Text> text;
   FillBar bar;
-  int64_t shown = -1;
+  std::pair<int64_t, int> shown{-1, 0};  // points and rank
 };

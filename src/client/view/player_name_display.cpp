@@ -102,7 +102,7 @@ void PlayerNameDisplay::PlaceMedals() {
   auto place = [&](SpriteRenderer& picture, float side, float edge) {
     if (!picture.GetSprite()) return;
     const Vec2 size = picture.GetSprite()->Size();
-    const float fit = height * 1.6f / size.y;
+    const float fit = height * 2.2f / size.y;
     const float away = std::max(edge * side, least) + height * 0.35f + size.x * fit / 2;
     picture.GetObject().SetLocalPosition({side * away, middle});
     picture.GetObject().SetLocalScale({fit, fit, 1});
