@@ -98,7 +98,7 @@ void PlayerNameDisplay::PlaceMedals() {
   if (name->Text().empty()) return;
   const Rect text = name->TextBounds();
   const float top = name->Ascender(), height = top - name->Descender();
-  const float middle = top - height / 2 + height * 0.05f, least = height * 3.5f;
+  const float middle = top - height / 2 + height * 0.05f, least = height * 2.6f;
   auto place = [&](SpriteRenderer& picture, float side, float edge) {
     if (!picture.GetSprite()) return;
     const Vec2 size = picture.GetSprite()->Size();
