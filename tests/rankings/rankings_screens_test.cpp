@@ -25,7 +25,7 @@ TEST_F(RankingsScreensTest, BarAndPanelShowTheWayToTheNextRank) {
   } cases[] = {{0, 0, "BP: 0 / 1", "MY BATTLE POINTS", 0},
                {100, 2, "BP: 100 / 300", "(02) Lost Drifter", 1 / 3.f},
                {1'600'000, 61, "BP: 1,600,000 (MAX)", "(61) Sea Legend", 1}};
-  Click("BattlePoints");
+  Click("BattlePointsBtn");
   for (const auto& c : cases) {
     Say(BattlePointsUpdateMessage{c.points, c.rank});
     StepFor(0.1);
