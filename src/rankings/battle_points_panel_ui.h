@@ -27,5 +27,5 @@ class BattlePointsPanelUI : public Component {
 
   Rows<Row> rows;
   std::pair<int64_t, int> shown{-1, 0};  // points and rank
-  bool seeksOwnRow = false;  // since the window opened
+  bool seeksOwnRow = false;              // since the window opened
 };

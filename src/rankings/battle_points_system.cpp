@@ -31,7 +31,7 @@ void BattlePointsSystem::OnStart() {
         AskForLeaderboard(
             client, request.limit >= 1 && request.limit <= mostRows ? request.limit : usualRows);
       });
-  Start(ForgetOldKills());
+  Every(60, 6 * 3600, [this] { ForgetOldKills(); });
 }
 
 // A total that was read before the latest award came in is out of date.
@@ -47,14 +47,12 @@ void BattlePointsSystem::LoadPlayerBattlePoints(int playerId) {
       },
       [=, this, awardsBefore = awards[playerId]](std::optional<int64_t> points) {
         if (points && awards[playerId] == awardsBefore) Tell(playerId, *points, 0);
-        if (!points && unread.insert(playerId).second) Start(LoadAgain(playerId));
+        if (points || !unread.insert(playerId).second) return;
+        After(retryPause, [=, this] {
+          unread.erase(playerId);
+          LoadPlayerBattlePoints(playerId);
+        });
       });
-}
-
-Routine BattlePointsSystem::LoadAgain(int playerId) {
-  co_await Seconds{retryPause};
-  unread.erase(playerId);
-  LoadPlayerBattlePoints(playerId);
 }
 
 void BattlePointsSystem::Tell(int playerId, int64_t points, int gained) {
@@ -81,7 +79,7 @@ void BattlePointsSystem::TryAwardKillBattlePoints(int killerId, int victimId, in
             "SELECT COUNT(*) FROM bp_kill_log WHERE killer_id=@killer AND victim_id=@victim AND "
             "killed_at > NOW() - INTERVAL 12 HOUR",
             kill);
-        if (paidKills >= mostPaidKills) throw Refusal("This player has been sunk too often.");
+        if (*paidKills >= mostPaidKills) throw Refusal("This player has been sunk too often.");
         deal.db.Execute(
             "INSERT INTO bp_kill_log (killer_id, victim_id, killed_at) VALUES (@killer, @victim, "
             "NOW())",
@@ -133,7 +131,7 @@ void BattlePointsSystem::ReadLeaderboard() {
       [this](std::optional<Entries> entries) {
         isReading = !entries;
         isFresh.Begin(entries ? 10 : retryPause);
-        if (!entries) Start(ReadLeaderboardAgain());
+        if (!entries) After(retryPause, [this] { ReadLeaderboard(); });
         if (entries) leaderboard = std::move(entries);
         if (leaderboard)
           for (const auto& [id, rows] : waiting)
@@ -143,24 +141,16 @@ void BattlePointsSystem::ReadLeaderboard() {
       });
 }
 
-Routine BattlePointsSystem::ReadLeaderboardAgain() {
-  co_await Seconds{retryPause};
-  ReadLeaderboard();
-}
-
 void BattlePointsSystem::SendLeaderboard(Connection& client, int rows) const {
   const auto end = leaderboard->begin() + std::min<ptrdiff_t>(rows, std::ssize(*leaderboard));
   client.Send(BattlePointsLeaderboardResponseMessage{Entries(leaderboard->begin(), end)});
 }
 
-Routine BattlePointsSystem::ForgetOldKills() {
-  for (double pause = 60;; pause = 6 * 3600) {
-    co_await Seconds{pause};
-    Database().Ask(
-        "Battle points' kill log: ",
-        [](DatabaseConnection& db) {
-          db.Execute("DELETE FROM bp_kill_log WHERE killed_at < NOW() - INTERVAL 24 HOUR");
-        },
-        [](bool) {});
-  }
+void BattlePointsSystem::ForgetOldKills() {
+  Database().Ask(
+      "Battle points' kill log: ",
+      [](DatabaseConnection& db) {
+        db.Execute("DELETE FROM bp_kill_log WHERE killed_at < NOW() - INTERVAL 24 HOUR");
+      },
+      [](bool) {});
 }

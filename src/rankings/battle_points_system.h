@@ -27,14 +27,12 @@ class BattlePointsSystem : public Component {
   using Entries = std::vector<BattlePointsLeaderboardEntry>;
 
   void Tell(int playerId, int64_t points, int gained);
-  Routine LoadAgain(int playerId);
 
   void AskForLeaderboard(Connection& client, int rows);
   void ReadLeaderboard();
-  Routine ReadLeaderboardAgain();
   void SendLeaderboard(Connection& client, int rows) const;
 
-  Routine ForgetOldKills();
+  void ForgetOldKills();
 
   std::unordered_map<int, int> awards;  // by player: how many there were
   std::set<int> unread;                 // players whose points are to be read again

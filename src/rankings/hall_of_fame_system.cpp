@@ -104,7 +104,8 @@ void HallOfFameSystem::WithPlayer(int playerId, std::function<void(const RankedP
       [playerId](DatabaseConnection& db) {
         return ReadRankedPlayers(db, Concat("pd.player_id = ", playerId));
       },
-      [use = std::move(use)](const std::optional<std::vector<RankedPlayer>>& players) {
+      [=, this](const std::optional<std::vector<RankedPlayer>>& players) {
+        if (!players) After(retryPause, [=, this] { WithPlayer(playerId, use); });
         if (players && !players->empty()) use(players->front());
       });
 }
@@ -177,7 +178,7 @@ static std::vector<HallOfFameEntry> Rows(const std::vector<RankedGuild>& guilds)
 
 HallOfFameResponseMessage HallOfFameSystem::ListReply(int category, int playerId) const {
   static constexpr const Ranking Standings::*rankings[] = {
-      &Standings::exp,          nullptr,  // the guilds
+      &Standings::exp,          nullptr,  // that of the guilds is no ranking of players
       &Standings::npcKills,     &Standings::playerKills,
       &Standings::monsterKills, &Standings::boardings,
       &Standings::pvpDamage};

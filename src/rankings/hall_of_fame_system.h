@@ -24,7 +24,7 @@ class HallOfFameSystem : public Component {
   void ReadStandings();
   void Receive(std::shared_ptr<const Standings> standings);
 
-  // Later if he is so new that his deeds have to be read first; never if that fails.
+  // Later if he is so new that his deeds have to be read first.
   void WithPlayer(int playerId, std::function<void(const RankedPlayer&)> use);
   int RankOf(const RankedPlayer& player) const;
   HallOfFameMyRankResponseMessage RankReply(const RankedPlayer& player);
