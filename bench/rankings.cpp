@@ -1,8 +1,9 @@
 // What the hall of fame costs the server when everybody asks for his own rank again and again,
-// among many accounts:
+// among many accounts, and what the rankings' windows cost a client:
 //   rankings [players 500] [accounts 100000] [seconds 60]
-// The time of a frame is what the server's main thread works. Without GAME_DB_CONNECTION there is a
-// database for the occasion.
+// The time of a frame is what its main thread works, without the drawing library. Without
+// GAME_DB_CONNECTION there is a database for the occasion.
+#include <SDL.h>
 #include <time.h>
 #include <unistd.h>
 
@@ -12,6 +13,8 @@
 #include <fstream>
 
 #include "engine/clock.h"
+#include "engine/draw/screen.h"
+#include "engine/draw/stage.h"
 #include "engine/frame_pacer.h"
 #include "engine/resources.h"
 #include "engine/text.h"
@@ -20,8 +23,17 @@
 #include "persistence/database_manager.h"
 #include "persistence/schema.h"
 #include "protocol/ranking_messages.h"
+#include "rankings/battle_points_panel_ui.h"
+#include "rankings/battle_points_system.h"
 #include "rankings/hall_of_fame_system.h"
+#include "rankings/hall_of_fame_ui.h"
 #include "world/ship_identity.h"
+
+// The program's own definition goes before the library's: nothing is drawn.
+extern "C" int SDL_RenderGeometry(SDL_Renderer*, SDL_Texture*, const SDL_Vertex*, int, const int*,
+                                  int) {
+  return 0;
+}
 
 namespace {
 constexpr int framesBetweenQuestions = 90;
@@ -42,9 +54,9 @@ void FillDatabase(const std::string& connectionString, int accounts) {
       "seq_1_to_" +
       std::to_string(accounts));
   db.Execute(
-      "INSERT INTO player_data (player_id, exp, npc_kills, pvp_damage_total, player_level) "
-      "SELECT id, RAND() * 1000000, RAND() * 1000, RAND() * 100000000, 1 + RAND() * 9 FROM "
-      "accounts");
+      "INSERT INTO player_data (player_id, exp, npc_kills, pvp_damage_total, player_level, "
+      "battle_points) SELECT id, RAND() * 1000000, RAND() * 1000, RAND() * 100000000, "
+      "1 + RAND() * 9, RAND() * 1500000 FROM accounts");
 }
 
 double ProcessorMilliseconds() {  // of this thread
@@ -64,6 +76,19 @@ double DatabaseSeconds(const std::string& connectionString) {  // that its proce
   for (int i = 1; i <= 15 && figures >> word; ++i)
     if (i >= 14) ticks += std::atof(word.c_str());
   return ticks / double(sysconf(_SC_CLK_TCK));
+}
+
+void Join(Fleet<Shipyard>& fleet, World& captain) {
+  const uint16_t port = NetServer::Current().Port();
+  WorldScope scope(captain);
+  Stage::Get().Open(Screen::InMemory(1920, 1080));
+  captain.LoadScenes({"world", "client"});
+  captain.Destroy(captain.FindAny("LoginCanvas"));
+  NetClient& own = NetClient::Current();
+  own.makeTransport = [&fleet] { return fleet.network.MakeClient(); };
+  own.connected.Add(captain.Create("Network").Add<NetworkManager>(),
+                    [&own] { own.AskForPlayer(); });
+  own.Connect("127.0.0.1", port);
 }
 
 void Print(const char* what, std::vector<double> values, const char* unit) {
@@ -93,6 +118,7 @@ int main(int argc, char** argv) {
   Fleet<Shipyard> fleet(players);
   fleet.server.Create("DatabaseManager").Add<DatabaseManager>();
   fleet.server.Create("HallOfFame").Add<HallOfFameSystem>();
+  fleet.server.Create("BattlePoints").Add<BattlePointsSystem>();
   std::vector<Stopwatch> asked(fleet.clients.size());
   std::vector<double> busy, answers;
   for (size_t i = 0; i < asked.size(); ++i) {
@@ -129,4 +155,35 @@ int main(int argc, char** argv) {
               accounts, answers.size(), worked / seconds * 100);
   Print("Server, a frame", busy, "ms");
   Print("A rank arrives after", answers, "ms");
+
+  {
+    WorldScope scope(fleet.clients.front());  // makes room
+    NetClient::Current().Disconnect();
+    fleet.clients.front().Step(0);
+  }
+  World captain({.headless = false});
+  Join(fleet, captain);
+  const auto look = [&](const char* what) {
+    std::vector<double> frames;
+    for (int i = 0; i < 600; ++i) {
+      const double passed = pacer.WaitForFrame(60);
+      fleet.time += passed;
+      fleet.server.Step(passed);
+      const double start = ProcessorMilliseconds();
+      captain.Step(passed);
+      frames.push_back(ProcessorMilliseconds() - start);
+    }
+    Print(what, frames, "ms");
+  };
+  const auto toggle = [&](auto& window) {
+    WorldScope scope(captain);
+    window.TogglePanel();
+  };
+  look("Client, coming in");
+  look("Client, a frame");
+  toggle(*captain.FindFirst<BattlePointsPanelUI>(true));
+  look("With the battle points");
+  toggle(*captain.FindFirst<BattlePointsPanelUI>(true));
+  toggle(*captain.FindFirst<HallOfFameUI>(true));
+  look("With the hall of fame");
 }
