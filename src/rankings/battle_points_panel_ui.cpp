@@ -38,8 +38,10 @@ void BattlePointsPanelUI::OnCreate() {
     line("Threshold").Write(FormatGrouped(row.points));
     line.Select(row.isOwn);
   });
-  NetClient::Current().Handle<BattlePointsLeaderboardResponseMessage>(
+  NetClient& client = NetClient::Current();
+  client.Handle<BattlePointsLeaderboardResponseMessage>(
       *this, [this](auto& message) { ShowLeaderboard(message); });
+  client.disconnected.Add(*this, [this](auto&) { rows.Show({}); });
 }
 
 void BattlePointsPanelUI::OnEnable() {
