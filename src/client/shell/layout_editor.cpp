@@ -33,7 +33,8 @@ class HudGroupFrame : public Component, public DragReceiver {
         {std::max(bounds.width / scale, least), std::max(bounds.height / scale, least)});
     frame.SetScreenPosition(bounds.Center());
     const Vec2 text = name->PreferredSize(0), room = name->Get<RectTransform>()->Size();
-    name->SetEnabled(text.x < room.x / (group->TurnHandle() ? 2.5f : 1) && text.y * 2 < room.y);
+    const float besideHandle = group->TurnHandle() ? room.x / 2 - leastForFinger : room.x;
+    name->SetEnabled(text.x < besideHandle && text.y * 2 < room.y);
   }
 };
 

@@ -1,8 +1,10 @@
 #include "../harbour.h"
 #include "client/kit/window.h"
 #include "client/shell/game_keybinds.h"
+#include "client/shell/player_death_ui_manager.h"
 #include "client/shell/side_menu_toggle.h"
 #include "client/shell/ui_configurator.h"
+#include "client/shell/ui_input_cursor_manager.h"
 #include "client/shell/ui_scale_manager.h"
 #include "client/view/viewport_frame_controller.h"
 #include "engine/draw/screen.h"
@@ -12,7 +14,7 @@
 
 namespace {
 
-// A player at sea who arranges his HUD.
+// A player at sea who arranges his HUD, on a screen of 1920 x 1080 pixels unless told otherwise.
 class HudLayout : public testing::Test {
  protected:
   HudLayout() { harbour.EnterWorld(); }
@@ -40,17 +42,16 @@ class HudLayout : public testing::Test {
   HudGroup& Group(const std::string& name) {
     return *std::ranges::find(Groups(), name, &HudGroup::displayName);
   }
-  // By mouse, from where only this group lies.
-  void Drag(HudGroup& group, Vec2 to) {
+  void Drag(HudGroup& group, Vec2 to, bool byFinger = false) {
     const Rect bounds = group.ScreenBounds();
     Input& input = Input::Get();
-    const Vec2 from = bounds.Min() + Vec2{12, 12};
-    input.MoveMouse(from);
-    input.Press(Key::Mouse0);
+    const Vec2 from = bounds.Min() + Vec2{12, 12}, end = from + to - bounds.Center();
+    if (!byFinger) input.MoveMouse(from);
+    byFinger ? input.TouchDown(1, from) : input.Press(Key::Mouse0);
     harbour.Step();
-    input.MoveMouse(from + to - bounds.Center());
+    byFinger ? input.TouchMove(1, end) : input.MoveMouse(end);
     harbour.Step();
-    input.Release(Key::Mouse0);
+    byFinger ? input.TouchUp(1, end) : input.Release(Key::Mouse0);
     StepTwice();
   }
   static Rect Room() {
@@ -81,45 +82,40 @@ class HudLayout : public testing::Test {
 }  // namespace
 
 TEST_F(HudLayout, EveryGroupStaysWholeWhereverItIsPushedAndWhateverTheScreen) {
-  SetScreen(1280, 540);
+  SetScreen(640, 270);
   Open();
   for (const char* name : {"Menu Bar", "Menu Bar 2", "Zoom Slider"}) Group(name).Turn();
   for (Vec2 to : {Vec2{-900, -900},
-                  {1280, -900},
+                  {320, -900},
                   {4000, -900},
-                  {4000, 540},
+                  {4000, 135},
                   {4000, 3000},
-                  {1280, 3000},
+                  {320, 3000},
                   {-900, 3000},
-                  {-900, 540}}) {
-    for (HudGroup& group : Groups()) {
-      if (group.Parts().empty()) continue;
-      group.MoveBy(to - group.ScreenBounds().Center());
-      harbour.Step();
-      group.Save();
-    }
+                  {-900, 135}}) {
+    for (HudGroup& group : Groups())
+      if (!group.Parts().empty()) group.MoveBy(to - group.ScreenBounds().Center());
+    StepTwice();
     ExpectAllWhole(Concat("pushed to ", to.x, ", ", to.y));
   }
   PressKey(Key::Escape);
   EXPECT_FALSE(UIConfigurator::IsActive());
-  SetScreen(800, 450);
-  ExpectAllWhole("in a smaller window");
+  SetScreen(500, 225, {25, 0, 450, 225});
+  ExpectAllWhole("on a smaller screen, a phone's");
   GameKeybinds::Get().UIScale = 1.5f;
   UIScaleManager::ApplyScale();
   StepTwice();
   ExpectAllWhole("drawn larger");
-  SetScreen(1200, 540, {50, 0, 1100, 540});
-  ExpectAllWhole("on a phone");
 }
 
 TEST_F(HudLayout, WhatThePlayerDragsStaysThereAndTheOthersCloseUp) {
-  SetScreen(1920, 1080);
   Open();
   EXPECT_TRUE(harbour.IsShown("igjuaj")) << "hidden groups are there to be arranged";
   const auto before = Places();
   Drag(Group("HP / Status Bar"), {960, 200});
-  Drag(Group("Defend Info"), {700, 500});
+  Drag(Group("Defend Info"), {700, 500}, true);
   const auto after = Places();
+  EXPECT_NEAR(Group("Defend Info").ScreenBounds().Center().x, 700, 1);
   EXPECT_NEAR(after.at("HP / Status Bar").Center().x, 960, 1);
   EXPECT_FLOAT_EQ(after.at("Exp / Target Bar").y, before.at("HP / Status Bar").y);
   EXPECT_EQ(after.at("Mini Map"), before.at("Mini Map"));
@@ -136,7 +132,6 @@ TEST_F(HudLayout, WhatThePlayerDragsStaysThereAndTheOthersCloseUp) {
   Harbour next;
   next.player.settings = harbour.player.settings;
   next.EnterWorld();
-  Stage::Get().Open(Screen::InMemory(1920, 1080));
   next.Step();
   next.Step();
   for (const char* name : {"Hp", "menuja2", "myllmenu2", "megjuan3"}) {
@@ -152,7 +147,6 @@ TEST_F(HudLayout, WhatThePlayerDragsStaysThereAndTheOthersCloseUp) {
 }
 
 TEST_F(HudLayout, ABarStandsUprightAndItsPicturesToo) {
-  SetScreen(1920, 1080);
   const auto places = [&] {
     std::vector<Vec2> found;
     for (const char* name : {"menuja", "myllmenu", "kanongati", "riparimi", "equipment"})
@@ -176,7 +170,6 @@ TEST_F(HudLayout, ABarStandsUprightAndItsPicturesToo) {
 }
 
 TEST_F(HudLayout, TheEditorAloneFeelsThePointerAndEndsWithTheConnection) {
-  SetScreen(1920, 1080);
   auto& hotbar = *harbour.player.FindFirst<SideMenuToggle2>();
   const bool isOpen = hotbar.IsOpen();
   Open();
@@ -192,7 +185,6 @@ TEST_F(HudLayout, TheEditorAloneFeelsThePointerAndEndsWithTheConnection) {
 }
 
 TEST_F(HudLayout, TheScaleCountsFromTheOriginalSizeAndKeepsWindowsWhole) {
-  SetScreen(1280, 720);
   const auto scaleOf = [&](const char* name) {
     return harbour.Element(name).GetAbove<Canvas>()->PixelsPerUnit();
   };
@@ -208,9 +200,45 @@ TEST_F(HudLayout, TheScaleCountsFromTheOriginalSizeAndKeepsWindowsWhole) {
           for (Object* part : window.GetObject().Children()) {
             const RectFrame frame = RectFrame::Of(*part);
             const Vec2 size = frame.toScreen.BoxAround(frame.box).Size();
-            EXPECT_TRUE(size.x < 1280.1f && size.y < 720.1f) << part->name << " at " << size.y;
+            EXPECT_TRUE(size.x < 1920.1f && size.y < 1080.1f) << part->name << " at " << size.y;
           }
         },
         true);
   }
+}
+
+TEST_F(HudLayout, TheHotbarsToggleRestsWhileThePlayerIsDead) {
+  auto& hotbar = *harbour.player.FindFirst<SideMenuToggle2>();
+  const bool wasOpen = hotbar.IsOpen();
+  const auto press = [&] { harbour.Element("myllmenu2").Get<Button>()->Click(); };
+  press();
+  EXPECT_EQ(hotbar.IsOpen(), !wasOpen);
+  EXPECT_EQ(harbour.IsShown("menuja2"), !wasOpen);
+  harbour.player.FindFirst<PlayerDeathUIManager>()->ForceDeathState();
+  press();
+  EXPECT_EQ(hotbar.IsOpen(), !wasOpen);
+  EXPECT_EQ(harbour.player.settings.GetInt("menuja2_open"), !wasOpen);
+}
+
+TEST_F(HudLayout, ThePointerShowsWhatAClickWouldDo) {
+  using Shape = UIInputCursorManager::Shape;
+  const auto shapeOver = [&](Vec2 place) {
+    Input::Get().MoveMouse(place);
+    StepTwice();
+    return harbour.player.FindFirst<UIInputCursorManager>()->Shown();
+  };
+  const auto bounds = [&](const char* name) {
+    return harbour.Element(name).Get<RectTransform>()->ScreenBounds();
+  };
+  const Vec2 corner = bounds("MiniMapUi").Min() + Vec2{1, 1};
+  EXPECT_EQ(shapeOver(bounds("Marketi").Center()), Shape::Hand);
+  EXPECT_EQ(shapeOver(corner), Shape::Arrow);
+  EXPECT_FALSE(Ui::Get().IsPointerOver()) << "the clear corner of a picture belongs to the sea";
+  EXPECT_EQ(shapeOver(bounds("MapName").Center()), Shape::Arrow);
+  EXPECT_TRUE(Ui::Get().IsPointerOver());
+  harbour.Element("ShopRoot").GetBelow<Window>(true)->Open();
+  StepTwice();
+  EXPECT_EQ(shapeOver(bounds("QtyInput").Center()), Shape::Beam);
+  PressKey(Key::Escape);
+  EXPECT_NE(shapeOver({960, 300}), Shape::Beam);
 }
