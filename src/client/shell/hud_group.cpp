@@ -152,15 +152,15 @@ void HudGroup::SetTurned(bool turned) {
 void HudGroup::Turn() {
   Take();
   SetTurned(!isTurned);
-  Arrange();
   Save();
 }
 
 void HudGroup::Save() {
   if (!isMoved) return;
+  Arrange();
   KeyValueStore& settings = World::Current().settings;
   for (size_t i = 0; i < parts.size(); ++i) {
-    parts[i].place += push;
+    parts[i].place += push;  // where he sees it now
     settings.SetFloat(Concat(key, '_', i, 'x'), parts[i].place.x);
     settings.SetFloat(Concat(key, '_', i, 'y'), parts[i].place.y);
   }

@@ -18,7 +18,8 @@ constexpr float leastFrame = 30, leastForFinger = 60;  // units
 class HudGroupFrame : public Component, public DragReceiver {
  public:
   HudGroup* group = nullptr;
-  Ref<Text> name;  // seen where there is room beside the handle
+  Ref<Canvas> handle;  // that turns the group, or none
+  Ref<Text> name;      // seen where there is room beside the handle
 
   bool DragsAtOnce() const override { return true; }
   void OnDrag(const PointerEvent& event) override { group->MoveBy(event.movement); }
@@ -32,8 +33,8 @@ class HudGroupFrame : public Component, public DragReceiver {
     frame.SetSizeDelta(
         {std::max(bounds.width / scale, least), std::max(bounds.height / scale, least)});
     frame.SetScreenPosition(bounds.Center());
-    const Vec2 text = name->PreferredSize(0), room = name->Get<RectTransform>()->Size();
-    const float besideHandle = group->TurnHandle() ? room.x / 2 - leastForFinger : room.x;
+    const Vec2 text = name->PreferredSize(0), room = bounds.Size() / scale;
+    const float besideHandle = handle ? room.x / 2 - leastForFinger : room.x;
     name->SetEnabled(text.x < besideHandle && text.y * 2 < room.y);
   }
 };
@@ -86,7 +87,10 @@ void LayoutEditor::OnCreate() {
     frames.push_back(frame.Get<HudGroupFrame>());
     frames.back()->group = &group;
     frames.back()->name = frame("Name").Say(group.displayName).Get<Text>();
-    if (const Element handle = group.TurnHandle()) handle.Click(*this, [&group] { group.Turn(); });
+    if (const Element handle = group.TurnHandle()) {
+      handle.Click(*this, [&group] { group.Turn(); });
+      frames.back()->handle = handle.Get<Canvas>();
+    }
   }
 }
 
@@ -108,7 +112,7 @@ void LayoutEditor::OnEnable() {
       if (!content.empty() && std::ranges::none_of(content, &Object::IsActiveSelf))
         Reveal(*content.front());
     }
-    if (Object* handle = frame->group->TurnHandle()) Reveal(*handle);
+    if (frame->handle) Reveal(frame->handle->GetObject());
   }
   LayoutGroup::LayOutNow();
   const auto area = [](const HudGroupFrame* frame) {
@@ -133,7 +137,7 @@ void LayoutEditor::OnLateUpdate() {
   for (HudGroupFrame* frame : frames) {
     lines.push_back({frame->group, frame->group->IsTurned()});
     frame->Follow();
-    if (const Object* handle = frame->group->TurnHandle()) handle->Get<Canvas>()->order = order + 1;
+    if (frame->handle) frame->handle->order = order + 1;
   }
   rows.Show(lines);
 }
