@@ -258,9 +258,12 @@ void Painter::Slice(const Sprite& sprite, const Rect& box, const Affine& place, 
 void Painter::Triangles(Texture* texture, std::span<const Vertex> from,
                         std::span<const int> order) {
   Use(texture, 1);
-  int first = int(corners.size());
-  for (const Vertex& corner : from) corners.push_back(Corner(corner.at, corner.color, corner.uv));
-  for (int index : order) indices.push_back(first + index);
+  const size_t first = corners.size(), firstIndex = indices.size();
+  corners.resize(first + from.size());
+  for (size_t i = 0; i < from.size(); ++i)
+    corners[first + i] = Corner(from[i].at, from[i].color, from[i].uv);
+  indices.resize(firstIndex + order.size());
+  for (size_t i = 0; i < order.size(); ++i) indices[firstIndex + i] = int(first) + order[i];
 }
 
 namespace {
