@@ -39,7 +39,7 @@ std::vector<RankedPlayer> ReadRankedPlayers(DatabaseConnection& db, std::string_
                   "DATEDIFF(NOW(), created_at) AS days, best_rank, achieved_at FROM player_data pd "
                   "JOIN accounts ON accounts.id = pd.player_id LEFT JOIN player_best_rank best ON "
                   "best.player_id = pd.player_id WHERE ",
-                  condition, " ORDER BY pd.player_id"))) {
+                  condition, " ORDER BY pd.player_id LIMIT 10000"))) {
     RankedPlayer player{
         .playerId = row.Get<int>("player_id"),
         .name = row.Get<std::string>("username"),
@@ -72,8 +72,20 @@ static std::vector<RankedGuild> ReadGuilds(DatabaseConnection& db) {
   return guilds;
 }
 
+// In blocks: the rows of an answer need several times the memory.
+static std::vector<RankedPlayer> ReadAllPlayers(DatabaseConnection& db) {
+  std::vector<RankedPlayer> players;
+  for (size_t count = 1; count > 0;) {
+    const int last = players.empty() ? 0 : players.back().playerId;
+    auto next = ReadRankedPlayers(db, Concat("pd.player_id > ", last));
+    count = next.size();
+    std::ranges::move(next, std::back_inserter(players));
+  }
+  return players;
+}
+
 Standings::Standings(DatabaseConnection& db)
-    : players(ReadRankedPlayers(db, "TRUE")), guilds(ReadGuilds(db)) {}
+    : players(ReadAllPlayers(db)), guilds(ReadGuilds(db)) {}
 
 const RankedPlayer* Standings::Find(int playerId) const {
   const auto found = std::ranges::lower_bound(players, playerId, {}, &RankedPlayer::playerId);

@@ -62,5 +62,5 @@ struct Standings {
       boardings{players, &RankedPlayer::boardings}, pvpDamage{players, &RankedPlayer::pvpDamage};
 };
 
-// Those to whom the condition applies, by their ids.
+// Those to whom the condition applies, by their ids; 10,000 at most.
 std::vector<RankedPlayer> ReadRankedPlayers(DatabaseConnection& db, std::string_view condition);

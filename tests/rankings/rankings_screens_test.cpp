@@ -33,6 +33,9 @@ TEST_F(RankingsScreensTest, BarAndPanelShowTheWayToTheNextRank) {
     EXPECT_FLOAT_EQ(Element("bpimage").Get<RectTransform>()->Size().x, 292 * c.share);
     EXPECT_EQ(TextOf("RankText"), c.name);
   }
+  StopServer();
+  StepFor(0.2);
+  EXPECT_EQ(TextOf("bptxt"), "BP: 0 / 100");  // nothing is left for the next player
 }
 
 TEST_F(RankingsScreensTest, TheLastChosenListAppears) {
