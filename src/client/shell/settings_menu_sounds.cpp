@@ -13,7 +13,7 @@ static Ref<SoundSource> AddSource(Object& object, const char* sound, int priorit
   return source;
 }
 
-void SettingsMenu::OnCreate() {
+void SettingsMenu::AddSounds() {
   sea = AddSource(GetObject(), "det", 0, true);
   cannons = AddSource(GetObject(), "cannonshot", 32, false);
   repair = AddSource(GetObject(), "repairsoung", 64, true);
@@ -30,6 +30,11 @@ void SettingsMenu::ApplyAmbientVolume(float volume) {
     sea->Pause();
   else if (isInWorld && !sea->IsPlaying())
     sea->Play();
+}
+
+void SettingsMenu::SetVolumes() {
+  sea->SetVolume(GameKeybinds::Get().AmbientVolume);
+  repair->SetVolume(GameKeybinds::Get().RepairVolume);
 }
 
 void SettingsMenu::PlayCannonShot() {
