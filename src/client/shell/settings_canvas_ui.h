@@ -37,7 +37,7 @@ class SettingsCanvasUI : public Component {
   void OfferChoice(const char* row, int GameKeybinds::*setting, std::initializer_list<int> values);
   void OfferKey(const char* row, int GameKeybinds::*setting);
 
-  void Keep();
+  void Keep();  // what has been changed counts from now on, and after a restart
   void ShowValues() const;
   void ResetPage();
   Element Part(const char* name) const;

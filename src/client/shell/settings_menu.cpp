@@ -20,12 +20,6 @@ bool SettingsMenu::IsMouseOverSettingsWindow() {
   return window && window->IsMouseOver();
 }
 
-void SettingsMenu::OnCreate() {
-  AddSounds();
-  GetObject().GetOrAdd<UIConfigurator>();
-  GetObject().GetOrAdd<UIScaleManager>();
-}
-
 void SettingsMenu::OnUpdate() {
   ++frames;
   seconds += GetWorld().deltaTime;

@@ -34,12 +34,10 @@ class SettingsMenu : public Component {
   void OnUpdate() override;
 
  private:
-  void AddSounds();
-
   Ref<SoundSource> sea, cannons, repair;
   bool isInWorld = false;
 
-  int frames = 0;  // that are being measured, and how long they have taken
-  double seconds = 0;
+  int frames = 0;      // that are being measured,
+  double seconds = 0;  // and how long they have taken
   float frameSeconds = 0;
 };

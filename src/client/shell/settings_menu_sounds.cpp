@@ -13,7 +13,7 @@ static Ref<SoundSource> AddSource(Object& object, const char* sound, int priorit
   return source;
 }
 
-void SettingsMenu::AddSounds() {
+void SettingsMenu::OnCreate() {
   sea = AddSource(GetObject(), "det", 0, true);
   cannons = AddSource(GetObject(), "cannonshot", 32, false);
   repair = AddSource(GetObject(), "repairsoung", 64, true);

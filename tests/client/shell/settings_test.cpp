@@ -3,13 +3,12 @@
 #include <thread>
 
 #include "client/harbour.h"
-#include "client/kit/tabs.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/ping_display_ui.h"
-#include "client/shell/settings_canvas_ui.h"
 #include "client/shell/settings_menu.h"
-#include "client/view/local_vision_fog_overlay.h"
+#include "client/view/viewport_frame_controller.h"
 #include "engine/sound/sound_source.h"
+#include "engine/ui/canvas.h"
 
 namespace {
 
@@ -161,6 +160,7 @@ TEST_F(SettingsTest, EachPageIsResetByItself) {
   settings.FreeCamSpeed = 50;
   settings.Attack = 'r';
   settings.FPSCap = 30;
+  EXPECT_EQ(Playing(), "det");
   Click("TabSound");
   Drag("Slider_Ambient", -0.1f);
   Release();
@@ -181,6 +181,25 @@ TEST_F(SettingsTest, EachPageIsResetByItself) {
   Click("TabGeneral");
   Click("ResetBtn");
   EXPECT_EQ(ValueOf("Slider_FreeCamSpeed"), "25");
+}
+
+TEST(ScrollingEdges, AreMarkedAtSeaAroundTheChosenView) {
+  Harbour harbour;
+  const Canvas& edges = *harbour.Element("BorderScrollArrowsCanvas").Get<Canvas>();
+  EXPECT_FALSE(edges.IsEnabled());
+  GameKeybinds& settings = GameKeybinds::Get();
+  settings.ViewportSize = 1;  // counts when the ship starts
+  harbour.EnterWorld();
+  EXPECT_TRUE(edges.IsEnabled());
+  const Rect view = ViewportFrameController::GetViewportPixelBounds();
+  EXPECT_NEAR(view.width, 763.8f, 0.1f);
+  const Rect bar = harbour.Element("ArrowRight").Get<RectTransform>()->ScreenBounds();
+  EXPECT_NEAR(bar.x, view.Max().x - 22, 0.1f);
+  EXPECT_NEAR(bar.width, 22, 0.1f);
+  EXPECT_NEAR(bar.height, view.height, 0.1f);
+  settings.BorderScrollEnabled = false;
+  harbour.Step();
+  EXPECT_FALSE(edges.IsEnabled());
 }
 
 }  // namespace
