@@ -147,6 +147,17 @@ TEST_F(SettingsTest, AKeyIsAskedForAndBound) {
   EXPECT_EQ(settings.Focus, 'f');
 }
 
+TEST_F(SettingsTest, TheInterfaceGrowsOnceItsSliderIsLetGo) {
+  const auto width = [&] {
+    return Element("SettingsPanel").Get<RectTransform>()->ScreenBounds().width;
+  };
+  Drag("Slider_UIScale", 0.75f);
+  EXPECT_EQ(ValueOf("Slider_UIScale"), "125%");
+  EXPECT_FLOAT_EQ(width(), 1100);
+  Release();
+  EXPECT_NEAR(width(), 1375, 1);
+}
+
 TEST_F(SettingsTest, PercentagesRoundToEven) {
   for (auto [scale, shown] : {std::pair(1.125f, "112%"), {0.875f, "88%"}}) {
     settings.UIScale = scale;
