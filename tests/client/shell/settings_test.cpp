@@ -6,6 +6,7 @@
 #include "client/shell/game_keybinds.h"
 #include "client/shell/ping_display_ui.h"
 #include "client/shell/settings_menu.h"
+#include "client/shell/ui_configurator.h"
 #include "client/view/viewport_frame_controller.h"
 #include "engine/sound/sound_source.h"
 #include "engine/ui/canvas.h"
@@ -156,6 +157,12 @@ TEST_F(SettingsTest, TheInterfaceGrowsOnceItsSliderIsLetGo) {
   EXPECT_FLOAT_EQ(width(), 1100);
   Release();
   EXPECT_NEAR(width(), 1375, 1);
+}
+
+TEST_F(SettingsTest, TheLayoutEditorTakesTheWindowsPlace) {
+  Click("ConfiguratorBtn");
+  EXPECT_TRUE(UIConfigurator::IsActive());
+  EXPECT_FALSE(SettingsMenu::IsOpen());
 }
 
 TEST_F(SettingsTest, PercentagesRoundToEven) {
