@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <fstream>
 #include <nlohmann/json.hpp>
 #include <thread>
@@ -13,7 +15,7 @@
 
 namespace {
 
-const std::string file = testing::TempDir() + "tidewake_settings.json";
+const std::string file = Concat(testing::TempDir(), "tidewake_settings_", getpid());
 
 nlohmann::json Stored(const std::string& path) {
   std::ifstream stream(path);
