@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "admin/admin_console.h"
+#include "admin/anti_cheat_system.h"
 #include "admin/ban_list.h"
 #include "admin/suspicious_activity_logger.h"
 #include "engine/fields.h"
@@ -35,11 +36,12 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
+    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
     {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
-    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
-    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
+    {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
 };
 
