@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/hud/reward_notification_ui.h"
+#include "client/kit/palette.h"
 #include "engine/fields.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -62,3 +63,13 @@ void MarketUI::ShowBuyResult(std::string message) {
   if (isBought) RewardNotificationUI::ShowGlitterReward(message);
   answered(message, isBought);
 }
+
+void MarketUI::ShowVoucherNotification(const std::string& message, bool isError) {
+  if (isError)
+    RewardNotificationUI::ShowLine(message, Palette::red);
+  else
+    RewardNotificationUI::ShowGlitterReward(message);
+}
+
+void MarketUI::ShowPrize(std::string message) { RewardNotificationUI::ShowGlitterReward(message); }
+void MarketUI::ShowWinner(std::string message) { RewardNotificationUI::ShowLine(message); }

@@ -9,6 +9,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "market/bid_market_system.h"
 #include "net/guard.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
@@ -32,6 +33,7 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"BidMarketSystem", Create<BidMarketSystem>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
