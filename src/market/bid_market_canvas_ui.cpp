@@ -42,7 +42,7 @@ void BidMarketCanvasUI::ApplySnapshot(const BidMarketSnapshot& snapshot) {
 
 void BidMarketCanvasUI::Fill(const Element& row, const Auction& auction) {
   row("Name").Say(auction.displayName);
-  row("Reward").Say(Concat("Reward: x", auction.rewardQuantity));
+  row("Reward").Say(Concat("Reward: ", AsWritten(Concat("x", auction.rewardQuantity))));
   row("Highest").Say(auction.highestName.empty()
                          ? "Highest bidder: -"
                          : Concat("Highest bidder: ", AsWritten(auction.highestName)));

@@ -33,7 +33,7 @@ TEST(LoadBotSettings, ComeFromTheCommandLine) {
 }
 
 struct LoadBot : GameServerTest {
-  TestPlayer& Launch(const std::string& index) { return Connect({"-botIndex", index}); }
+  TestPlayer& Launch(const std::string& index) { return Connect({.arguments = {"-botIndex", index}}); }
 };
 
 TEST_F(LoadBot, RegistersLogsInAndSails) {
