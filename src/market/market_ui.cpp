@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "client/hud/reward_notification_ui.h"
-#include "client/kit/palette.h"
 #include "engine/fields.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -66,7 +65,7 @@ void MarketUI::ShowBuyResult(std::string message) {
 
 void MarketUI::ShowVoucherNotification(const std::string& message, bool isError) {
   if (isError)
-    RewardNotificationUI::ShowLine(message, Palette::red);
+    RewardNotificationUI::ShowLine(message, {1, 0.25f, 0.2f});
   else
     RewardNotificationUI::ShowGlitterReward(message);
 }
