@@ -15,6 +15,8 @@
 #include "player/player_elite.h"
 #include "world/ship_route_move.h"
 
+static const Registered<BidMarketSystem> registered;
+
 static constexpr char unavailable[] = "Bid market unavailable.";
 static constexpr char tooLow[] = "Bid must be higher than current highest bid.";
 static constexpr double secondsBetweenLoads = 5;
@@ -52,11 +54,12 @@ void BidMarketSystem::Load() {
             db.Select("SELECT item_id, highest_bid, highest_player_id, highest_player_name FROM "
                       "bid_market_items")};
       },
-      [this](const std::optional<StoredBids>& stored) {
+      [market = Ref(*this)](const std::optional<StoredBids>& stored) {
+        if (!market) return;
         if (stored)
-          Apply(*stored);
+          market->Apply(*stored);
         else
-          After(secondsBetweenLoads, [this] { Load(); });
+          market->After(secondsBetweenLoads, [market] { market->Load(); });
       });
 }
 
@@ -111,11 +114,12 @@ void BidMarketSystem::Finish(Auction& auction) {
             {{"item", def->itemId}});
         deal.Give(winner, def->Prize());
       },
-      [this, &auction](const DealResult<>& result) {
+      [market = Ref(*this), &auction](const DealResult<>& result) {
+        if (!market) return;
         --auction.openDeals;
         auction.isClosing = false;
         if (!result) return;  // the bid stands for one more hour
-        Announce(auction);
+        market->Announce(auction);
         auction = {auction.def};
       });
 }
@@ -159,7 +163,8 @@ void BidMarketSystem::TryPlaceBid(Object& bidder, const std::string& itemId, int
                 {{"gold", gold}, {"player", playerId}, {"name", name}, {"item", itemId}}))
           throw Refusal(tooLow);
       },
-      [=](const DealResult<>& result) {
+      [=, market = Ref(*this)](const DealResult<>& result) {
+        if (!market) return;
         --auction->openDeals;
         if (result && gold > auction->highestBid) {  // answers may come in another order
           auction->highestBid = gold;
