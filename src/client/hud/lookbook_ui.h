@@ -1,9 +1,36 @@
 #pragma once
 #include <string>
+#include <string_view>
 
-// The log of what happened to the player.
-class LookbookUI {
+#include "client/kit/rows.h"
+
+class Window;
+
+// The log of what happened to the player: what the notices told, each with its time, the newest
+// first. Texts are English; names in them are marked with AsWritten.
+class LookbookUI : public Component {
  public:
-  static void LogLoot(const std::string&) {}
-  static void LogAnnouncement(const std::string&) {}
+  static void LogLoot(const std::string& text);
+  static void LogAnnouncement(const std::string& text);
+
+  void Toggle();
+
+  void OnCreate() override;
+
+ private:
+  struct Entry {
+    size_t number;
+    std::string time, text;
+    bool operator==(const Entry&) const = default;
+  };
+  struct List {
+    std::vector<Entry> entries;
+    Rows<Entry> rows;
+  };
+  static void Log(List LookbookUI::*list, const std::string& text);
+  void Show(List& list);
+
+  List announcements, loot;
+  size_t entryCount = 0;
+  Ref<Window> window;
 };

@@ -224,7 +224,7 @@ void TextLayout::ReadGlyphs(Result& out, float size) const {
     if (style.tags && !isWritten && tags.Take(rest)) continue;
     auto source = uint32_t(text.size() - rest.size());
     char32_t character;
-    if (style.tags && (rest.starts_with("&lt;") || rest.starts_with("&gt;"))) {
+    if (style.tags && !isWritten && (rest.starts_with("&lt;") || rest.starts_with("&gt;"))) {
       character = rest[1] == 'l' ? '<' : '>';
       rest.remove_prefix(4);
     } else {
