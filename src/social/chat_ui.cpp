@@ -27,10 +27,10 @@ static constexpr char nameColor[] = "#66CCFF", tagColor[] = "#4DFF4D", whisperCo
 
 void ChatUI::OnCreate() {
   FindPart(*this, "ChatMenu", window);
-  FindPart(*this, "image", tabs);
-  FindPart(*this, "ChatHistory", history);
-  FindPart(*this, "Write", input);
-  FindPart(*this, "ChatCopyToast", copied);
+  FindPart(*window, "image", tabs);
+  FindPart(*window, "ChatHistory", history);
+  FindPart(*window, "Write", input);
+  FindPart(*window, "ChatCopyToast", copied);
   if (Input::Get().IsMobile()) FitFingers();
   tabs->chosen.Add(*this, [this](int) {
     isStale = true;
@@ -157,7 +157,7 @@ void ChatUI::Show() {
   for (const Line& line : lines[size_t(tabs->Current())]) {
     const std::string words = line.isWritten ? line.text : LocalizationManager::T(line.text);
     if (!text.empty()) text += '\n';
-    text += Colored(line.color, line.speaker + (line.isWritten ? AsWritten(words) : words));
+    text += Colored(line.color, line.speaker + AsWritten(words));
     shown.push_back({text.size(), words});
   }
   history->SetText(text);

@@ -46,6 +46,9 @@ TEST_F(ChatWindowTest, AnswersClicks) {
   EXPECT_FALSE(IsShown("TabGuild"));
   EXPECT_EQ(History(), "<color=white><color=#F0D264>(System):</color> Welcome to chat.</color>");
 
+  ChatUI::ShowLocalPlayerInfoNotification("SEA", "Gold", 12);
+  EXPECT_NE(History().find("SYSTEM:</color> [SEA]Gold 12"), std::string::npos);
+
   const std::string typed = "<color=red>x</color> a<b &lt;";
   Say(ChatBroadcastBatchMessage{{{Line("Damage"), Line(typed)}}});
   StepFor(0.1);

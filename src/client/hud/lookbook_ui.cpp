@@ -18,10 +18,10 @@ void LookbookUI::OnCreate() {
   });
 }
 
-void LookbookUI::LogLoot(const std::string& text) { Log(&LookbookUI::loot, text); }
-void LookbookUI::LogAnnouncement(const std::string& text) { Log(&LookbookUI::announcements, text); }
+void LookbookUI::LogLoot(const std::string& text) { Add(&LookbookUI::loot, text); }
+void LookbookUI::LogAnnouncement(const std::string& text) { Add(&LookbookUI::announcements, text); }
 
-void LookbookUI::Log(List LookbookUI::*list, const std::string& text) {
+void LookbookUI::Add(List LookbookUI::*list, const std::string& text) {
   auto* log = World::Current().FindFirst<LookbookUI>();
   if (!log || text.empty()) return;
   auto& entries = (log->*list).entries;

@@ -27,7 +27,7 @@ class LookbookUI : public Component {
     std::vector<Entry> entries;
     Rows<Entry> rows;
   };
-  static void Log(List LookbookUI::*list, const std::string& text);
+  static void Add(List LookbookUI::*list, const std::string& text);
   void Show(List& list);
 
   List announcements, loot;
