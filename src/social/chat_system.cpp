@@ -86,10 +86,10 @@ void ChatSystem::Whisper(Connection& sender, const ChatBroadcastLine& line) {
   Connection* receiver = FindPlayer(name);
   if (!receiver) return answer("Player not found: " + AsWritten(name));
   if (receiver == &sender) return answer("You cannot whisper to yourself.");
-  const ChatWhisperReceiveMessage whisper{
-      line.senderName, line.senderId,
-      line.guildTag,   std::string(Trim(rest.substr(nameEnd))),
-      line.channel,    receiver->Player()->Get<ShipIdentity>()->playerName};
+  const std::string words(Trim(rest.substr(nameEnd)));
+  const std::string& receiverName = receiver->Player()->Get<ShipIdentity>()->playerName;
+  const ChatWhisperReceiveMessage whisper{line.senderName, line.senderId, line.guildTag,
+                                          words,           line.channel,  receiverName};
   sender.Send(whisper);
   receiver->Send(whisper);
 }

@@ -1,10 +1,7 @@
 #include "social/chat_ui.h"
 
 #include "../client/harbour.h"
-#include "client/shell/localization_manager.h"
-#include "engine/ui/ui.h"
 #include "protocol/chat_messages.h"
-#include "world/ship_identity.h"
 
 namespace {
 

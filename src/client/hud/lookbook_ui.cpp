@@ -28,7 +28,7 @@ void LookbookUI::Add(List LookbookUI::*list, const std::string& text) {
   entries.insert(entries.begin(),
                  {++log->entryCount, FormatLocalTime(UtcSeconds(), DateAndTime) + ":", text});
   if (entries.size() > entriesPerList) entries.pop_back();
-  if (log->window && log->window->IsOpen()) log->Show(log->*list);
+  if (log->window && log->window->IsOpen()) (log->*list).Show();
 }
 
 void LookbookUI::Toggle() {
@@ -48,8 +48,6 @@ void LookbookUI::Toggle() {
   }
   window->Toggle();
   if (!window->IsOpen()) return;
-  Show(announcements);
-  Show(loot);
+  announcements.Show();
+  loot.Show();
 }
-
-void LookbookUI::Show(List& list) { list.rows.Show(list.entries); }

@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <string_view>
 
 #include "client/kit/rows.h"
 
@@ -26,9 +25,9 @@ class LookbookUI : public Component {
   struct List {
     std::vector<Entry> entries;
     Rows<Entry> rows;
+    void Show() { rows.Show(entries); }
   };
   static void Add(List LookbookUI::*list, const std::string& text);
-  void Show(List& list);
 
   List announcements, loot;
   size_t entryCount = 0;
