@@ -30,14 +30,15 @@ class ShipSpyTest : public GameServerTest {
 
 TEST_F(ShipSpyTest, FindsShipsForPearls) {
   TestPlayer &anne = LogIn("Anne"), &bob = LogIn("Bob");
-  Synced<int>& pearls = ServerShip("Anne")->Get<PlayerCurrency>()->pearls;
+  auto& purse = *ServerShip("Anne")->Get<PlayerCurrency>();
+  const Synced<int>& pearls = purse.pearls;
   ServerShip("Bob")->Get<MapZoneManager>()->ServerTeleportToMap("1-1", 0, 0);
   const std::string bobsId = Concat(ServerShip("Bob")->playerId);
   const std::string found = "Bob at 1-1 30/BD";
 
-  pearls = 999;
+  purse.RemovePearls(pearls - 999);
   EXPECT_EQ(Ask(anne, "Bob"), "no pearls");
-  pearls = 3500;
+  purse.Receive(0, 2501, 0);
   for (auto [query, answer] :
        {std::pair{"Anne", "oneself"}, {"Carla", "nobody"}, {"  ", "nobody"}, {"-1", "nobody"}})
     EXPECT_EQ(Ask(anne, query), answer) << query;
