@@ -10,6 +10,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "market/bid_market_system.h"
 #include "market/web_shop.h"
 #include "net/guard.h"
 #include "net/net_server.h"
@@ -22,6 +23,8 @@
 #include "rankings/hall_of_fame_system.h"
 #include "server/server_login_system.h"
 #include "server/server_performance.h"
+#include "social/chat_system.h"
+#include "social/ship_spy_server.h"
 #include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
@@ -36,13 +39,16 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
-    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
-    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
+    {"BidMarketSystem", Create<BidMarketSystem>},
     {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+    {"[Chat] ChatSystem", Create<ChatSystem>},
+    {"[ShipSpy] Server", Create<ShipSpyServer>},
+    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
+    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {
