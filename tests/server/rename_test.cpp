@@ -78,7 +78,7 @@ TEST_F(RenameTest, AccountHasOneShipAndOnePurseHoweverManyLogIn) {
   const int playerId = ServerShip("Bird0")->playerId;
   const int gold = ServerShip("Bird0")->Get<PlayerCurrency>()->gold;
   auto& database = *server->FindFirst<DatabaseManager>();
-  for (int i = 1; i <= 30; ++i) {
+  for (int i = 1; i <= 9; ++i) {  // ten wrong names would block the address
     const std::string before = Concat("Bird", i - 1), now = Concat("Bird", i);
     TestPlayer &second = Connect(), &third = Connect();
     RenameAgain(*player, now);

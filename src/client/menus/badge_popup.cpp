@@ -10,14 +10,14 @@
 static const Registered<BadgePopup> registered;
 
 void BadgePopup::OnCreate() {
-  badges.Setup(Element(GetObject())("Badges"), "Option", &Badge::name,
-               [this](const Element& row, const Badge& badge) {
-                 row("Txt").Say(badge.name);
-                 row("Icon").Picture(badge.picture.empty() ? Sprite()
-                                                           : Sprites::Load(badge.picture));
-                 row.Select(badge.isWorn);
-                 row.Click(*this, [this, badge] { Wear(badge); });
-               });
+  badges.Setup(
+      Element(GetObject())("Badges"), "Option", &Badge::name,
+      [this](const Element& row, const Badge& badge) {
+        row("Txt").Say(badge.name);
+        row("Icon").Picture(badge.picture.empty() ? Sprite() : Sprites::Load(badge.picture));
+        row.Select(badge.isWorn);
+        row.Click(*this, [this, badge] { Wear(badge); });
+      });
 }
 
 void BadgePopup::OnUpdate() {

@@ -67,12 +67,12 @@ void ShipDepot::OnUpdate() {
 void ShipDepot::ShowGoal(const PlayerElite& fleet) const {
   const EliteDef* goal = GoalOf(fleet);
   const int points = fleet.elitePoints;
-  const float share = goal ? std::min(float(points) / float(goal->elitePointsCost), 1.f)
-                           : (points > 0 ? 1.f : 0.f);
+  const float share =
+      goal ? std::min(float(points) / float(goal->elitePointsCost), 1.f) : (points > 0 ? 1.f : 0.f);
   const Element page(GetObject());
   page("ELPBar").Get<Slider>()->SetValue(share);
-  page("ELPBar")("Text").Say(Concat(FormatGrouped(points), " / ",
-                                    goal ? FormatGrouped(goal->elitePointsCost) : "MAX"));
+  page("ELPBar")("Text").Say(
+      Concat(FormatGrouped(points), " / ", goal ? FormatGrouped(goal->elitePointsCost) : "MAX"));
   if (!goal) goal = EliteDef::Get(EliteDef::MaxEliteLevel);
   if (!goal) return;
   page("GoalName").Say(goal->displayName);
@@ -88,13 +88,12 @@ void ShipDepot::ShowShips(const PlayerElite& fleet) {
   for (const EliteDef& def : EliteDef::GetAll()) {
     const int level = def.eliteLevel;
     const bool isOwned = fleet.OwnsElite(level);
-    const bool isNext =
-        !isOwned && level >= 1 && level <= EliteDef::MaxEliteLevel && !isNextShown;
+    const bool isNext = !isOwned && level >= 1 && level <= EliteDef::MaxEliteLevel && !isNextShown;
     isNextShown |= isNext;
     if (isOwned || isNext)
       (IsShip(level) ? owned : looks)
-          .push_back({level, isOwned, level == fleet.equippedElite,
-                      level == fleet.GetVisualEliteLevel()});
+          .push_back(
+              {level, isOwned, level == fleet.equippedElite, level == fleet.GetVisualEliteLevel()});
   }
   std::ranges::sort(looks, {}, &Card::level);
   ships.Show(owned);
@@ -126,12 +125,9 @@ void ShipDepot::Fill(const Element& card, const Card& ship) {
   std::string text = "Status: Unlocked";
   if (ship.isSelected) text += " / Selected";
   if (ship.isWorn) text += " / Worn";
-  text += IsShip(ship.level) && !def.IsDesignOnly()
-              ? "\n\nPossible effects\n" + StatsOf(def)
-              : "\nType: Design only\n\nStats come from your selected Elite Class.";
-  card("Owned").Show(ship.isOwned).Hint([=, &def] {
-    return Tip{def.displayName, text, picture};
-  });
+  text += IsShip(ship.level) ? "\n\nPossible effects\n" + StatsOf(def)
+                             : "\nType: Design only\n\nStats come from your selected Elite Class.";
+  card("Owned").Show(ship.isOwned).Hint([=, &def] { return Tip{def.displayName, text, picture}; });
 }
 
 void ShipDepot::Order(Change change, int level) {

@@ -29,7 +29,7 @@ class ShipMenuUI final : public NetComponent {
                                                 NetCall::OwnerAnyTime};
 
   // On the owner's client.
-  void MoveAll(bool fromStorage, bool isSail);            // whatever fits, or back into storage
+  void MoveAll(bool fromStorage, bool isSail);              // whatever fits, or back into storage
   bool ShowBadge(bool isBattlePoints, bool isEarlyPirate);  // false: too soon after the last one
 
  private:

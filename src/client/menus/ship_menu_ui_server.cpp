@@ -116,14 +116,14 @@ void ShipMenuUI::RequestUsernameChange(std::string newUsername) {
   auto* database = world.FindFirst<DatabaseManager>();
   if (!database) return refuse("Database unavailable.");
 
-  database->ChangeUsernameAsync(
-      playerId, newUsername, daysBetweenChanges,
-      [&world, playerId](const UsernameChangeResult& result) {
-        // By then the player may sail another ship, or have left.
-        world.ForEach<ShipMenuUI>([&](ShipMenuUI& captain) {
-          if (ShipIdentity::PlayerIdOf(captain) == playerId) captain.AnswerUsernameChange(result);
-        });
-      });
+  database->ChangeUsernameAsync(playerId, newUsername, daysBetweenChanges,
+                                [&world, playerId](const UsernameChangeResult& result) {
+                                  // By then the player may sail another ship, or have left.
+                                  world.ForEach<ShipMenuUI>([&](ShipMenuUI& captain) {
+                                    if (ShipIdentity::PlayerIdOf(captain) == playerId)
+                                      captain.AnswerUsernameChange(result);
+                                  });
+                                });
 }
 
 void ShipMenuUI::AnswerUsernameChange(const UsernameChangeResult& result) {

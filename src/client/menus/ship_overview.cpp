@@ -84,7 +84,8 @@ void ShipOverview::Show(const NetIdentity& player) const {
   page("UsernameText").Write(ship.playerName.empty() ? "Unknown" : ship.playerName);
   page("DesignNameText").Say(lookName);
   const std::string badge = PlayerNameDisplay::BadgePicture(ship);
-  page("Badge").Picture(badge.empty() ? Sprite() : Sprites::Load(badge));
+  page("Badge").Show(!badge.empty());
+  if (!badge.empty()) page("Badge").Picture(Sprites::Load(badge));
   if (const Sprite portrait = PortraitOf(elite.GetVisualEliteLevel()))
     page("ShipImage").Picture(portrait);
   page("ShipNameText")

@@ -83,8 +83,8 @@ void RememberedLogins::Forget(const std::string& username) {
 void RememberedLogins::Rename(const std::string& from, const std::string& to,
                               const std::string& password) {
   const std::vector<SavedLogin> logins = Load();
-  if (std::ranges::none_of(
-          logins, [&](auto& login) { return EqualsIgnoreCase(login.username, from); }))
+  if (std::ranges::none_of(logins,
+                           [&](auto& login) { return EqualsIgnoreCase(login.username, from); }))
     return;
   Forget(from);
   Remember(to, password);

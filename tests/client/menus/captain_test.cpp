@@ -189,15 +189,14 @@ class DepotTest : public testing::Test, protected Harbour {
 using Texts = std::vector<std::string>;
 
 TEST_F(DepotTest, ShowsWhatIsOwnedAndWhatComesNext) {
-  EXPECT_EQ(Cards("EliteGrid"),
-            (Texts{"New Player: Selected Worn", "Elite 1: 75,000 pearls"}));
+  EXPECT_EQ(Cards("EliteGrid"), (Texts{"New Player: Selected Worn", "Elite 1: 75,000 pearls"}));
   EXPECT_EQ(Cards("DesignGrid"), Texts{});
   EXPECT_EQ(TextOf("ELPBar"), "0 / 80,000");
   EXPECT_EQ(TextOf("GoalName"), "Elite 2");
 
   Earn(80000);
-  EXPECT_EQ(Cards("EliteGrid"), (Texts{"New Player: Selected Worn", "Elite 1: 75,000 pearls",
-                                       "Elite 2: Select Wear"}));
+  EXPECT_EQ(Cards("EliteGrid"),
+            (Texts{"New Player: Selected Worn", "Elite 1: 75,000 pearls", "Elite 2: Select Wear"}));
   EXPECT_EQ(TextOf("ELPBar"), "80,000 / 145,000");
   EXPECT_NEAR(BarShare(), 0.55, 0.01);
   EXPECT_EQ(TextOf("GoalName"), "Elite 3");
