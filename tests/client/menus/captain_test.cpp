@@ -227,6 +227,23 @@ TEST_F(DepotTest, ChangesShipsOneAtATime) {
   EXPECT_EQ(Cards("EliteGrid").at(2), "Elite 2: Selected Wear");
 }
 
+TEST_F(DepotTest, ServesTheNextCaptainToo) {
+  Earn(80000);
+  {
+    WorldScope scope(server);
+    client->Close();
+  }
+  StepFor(5);
+  EnterWorld();
+  Click("Inventory");
+  Click("Tab_Depot");
+  EXPECT_EQ(TextOf("ELPBar"), "0 / 80,000");
+  Earn(80000);
+  Press("EliteGrid", 2, "SelectBtn");
+  StepFor(1.5);
+  EXPECT_EQ(Fleet().equippedElite, 2);
+}
+
 TEST_F(DepotTest, PremiumEndsWithItsCard) {
   const auto cards = [this] {
     std::string texts;
