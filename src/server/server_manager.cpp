@@ -3,12 +3,14 @@
 #include <algorithm>
 
 #include "admin/admin_console.h"
+#include "admin/anti_cheat_system.h"
 #include "admin/ban_list.h"
 #include "admin/suspicious_activity_logger.h"
 #include "engine/fields.h"
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "market/web_shop.h"
 #include "net/guard.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
@@ -31,8 +33,10 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
+    {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
 };
 
