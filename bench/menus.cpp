@@ -49,6 +49,7 @@ struct Menu {
 };
 const Menu menus[] = {
     {"Ship menu", "Inventory", {"Tab_Equipment", "SubTab_Sails", "Tab_Depot", "Tab_Booster"}},
+    {"Settings", "settings", {"TabControls", "TabSound", "TabGraphics"}},
 };
 
 struct Shipyard : NetworkManager {
