@@ -52,29 +52,22 @@ static void Pay(const PlayerCurrency& purse, int gold, int pearls, int exp) {
       purse.Get<ShipIdentity>()->playerId, gold, pearls, exp);
 }
 
-void GiveGold(const Words& words) {
+static void GiveMoney(const Words& words, bool isGold) {
   const auto amount = WholeNumber(words[2], "Invalid amount.");
   auto* purse = amount ? Find<PlayerCurrency>(words[1]) : nullptr;
   if (!purse) return;
   if (*amount >= 0)
-    Pay(*purse, *amount, 0, 0);
-  else
+    Pay(*purse, isGold ? *amount : 0, isGold ? 0 : *amount, 0);
+  else if (isGold)
     purse->RemoveGold(Minus(*amount));
-  Save(*purse);
-  Log("GOLD: ", words[1], ' ', PlusOf(*amount), *amount, " -> Total: ", purse->gold);
-}
-
-void GivePearls(const Words& words) {
-  const auto amount = WholeNumber(words[2], "Invalid amount.");
-  auto* purse = amount ? Find<PlayerCurrency>(words[1]) : nullptr;
-  if (!purse) return;
-  if (*amount >= 0)
-    Pay(*purse, 0, *amount, 0);
   else
     purse->RemovePearls(Minus(*amount));
   Save(*purse);
-  Log("PEARLS: ", words[1], ' ', PlusOf(*amount), *amount, " -> Total: ", purse->pearls);
+  Log(isGold ? "GOLD: " : "PEARLS: ", words[1], ' ', PlusOf(*amount), *amount,
+      " -> Total: ", isGold ? purse->gold : purse->pearls);
 }
+void GiveGold(const Words& words) { GiveMoney(words, true); }
+void GivePearls(const Words& words) { GiveMoney(words, false); }
 
 void GiveExp(const Words& words) {
   const auto amount = WholeNumber(words[2], "Invalid amount.");
