@@ -1,6 +1,7 @@
 #include "client/harbour.h"
 #include "client/kit/dialog.h"
 #include "client/menus/ship_menu_ui.h"
+#include "client/menus/ship_overview_ui.h"
 #include "player/player_inventory.h"
 #include "world/sea_test.h"
 
@@ -194,6 +195,16 @@ TEST_F(ShipMenuTest, TellsWhatTheShipIsWorth) {
     EXPECT_NE(cannons.find(">" + std::string(value) + "<"), cannons.npos) << value << cannons;
   for (const char* value : {"2/3", "+4.5%", "x0.9144"})
     EXPECT_NE(sails.find(">" + std::string(value) + "<"), sails.npos) << value << sails;
+}
+
+TEST_F(ShipMenuTest, IsOnlyForShipsThatHaveOne) {
+  const Object& ship = LocalPlayer()->GetObject();
+  Click("Inventory");
+  player.Destroy(ship.Get<ShipMenuUI>());
+  Step();
+  Click("Inventory");
+  EXPECT_FALSE(IsShown("ShipMenu"));
+  EXPECT_TRUE(ship.Get<ShipOverviewUI>()->showWindow);
 }
 
 }  // namespace
