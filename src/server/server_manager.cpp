@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "admin/admin_console.h"
+#include "admin/anti_cheat_system.h"
 #include "admin/ban_list.h"
 #include "admin/suspicious_activity_logger.h"
 #include "engine/fields.h"
@@ -36,6 +37,7 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
+    {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
 };
 
