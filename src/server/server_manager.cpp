@@ -18,7 +18,6 @@
 #include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
-#include "server/server_login_system.h"
 #include "server/server_performance.h"
 #include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
@@ -128,9 +127,4 @@ bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
   const bool isQuick =
       !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
   return passage.LetsPass(client, isQuick);
-}
-
-void ServerManager::RenameLoggedUser(const std::string& oldUsername,
-                                     const std::string& newUsername) {
-  ServerLoginSystem::RenameUser(oldUsername, newUsername);
 }
