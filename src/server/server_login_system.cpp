@@ -51,6 +51,10 @@ static auto FindUser(const Connection& connection) {
                       [&](const auto& entry) { return entry.second.connection == &connection; });
 }
 
+bool ServerLoginSystem::IsLoggedIn(const Connection& connection) {
+  return FindUser(connection) != users->end();
+}
+
 void ServerLoginSystem::RegisterConnection(int playerId, Connection& connection) {
   (*users)[playerId] = {connection};
 }
