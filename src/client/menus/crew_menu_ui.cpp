@@ -33,13 +33,13 @@ void CrewMenuUI::MovePiratesToStorage(std::string pirateId, int count) {
 }
 
 void CrewMenuUI::EquipAllPirates() {
-  if (!ordering.TryBegin(pauseBetweenOrders)) return;
+  if (!MayMove()) return;
   Get<PlayerInventory>()->MoveAllPiratesToEquipped();
   Save();
 }
 
 void CrewMenuUI::EjectAllPirates() {
-  if (!ordering.TryBegin(pauseBetweenOrders)) return;
+  if (!MayMove()) return;
   Get<PlayerInventory>()->MoveAllPiratesToStorage();
   Save();
 }

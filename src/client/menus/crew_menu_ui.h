@@ -21,7 +21,7 @@ class CrewMenuUI final : public NetComponent {
   void MovePiratesToStorage(std::string pirateId, int count);
   void EquipAllPirates();
   void EjectAllPirates();
-  bool MayMove(int count);
+  bool MayMove(int count = 1);
   void Save() const;
 
   static constexpr double pauseBetweenOrders = 1.5;
