@@ -12,6 +12,7 @@
 #include <new>
 #include <vector>
 
+#include "client/menus/crew_menu_ui.h"
 #include "client/menus/ship_menu_ui.h"
 #include "engine/clock.h"
 #include "engine/draw/screen.h"
@@ -49,6 +50,7 @@ struct Menu {
 };
 const Menu menus[] = {
     {"Ship menu", "Inventory", {"Tab_Equipment", "SubTab_Sails", "Tab_Depot", "Tab_Booster"}},
+    {"Crew menu", "Crew", {"SubTab_CrewEquipment"}},
     {"Settings", "settings", {"TabControls", "TabSound", "TabGraphics"}},
 };
 
@@ -63,6 +65,10 @@ struct Shipyard : NetworkManager {
     }
     bag.AddSailToStorage("sail_small", 10);
     bag.AddBooster("booster_gunner", 1);
+    bag.AddPirates(300);
+    bag.AddPirates(100, true);
+    bag.MoveAllPiratesToEquipped();
+    bag.AddCrewEquip("crew_dagger", 10);
     NetServer::Current().AddPlayer(connection, ship);
     auto& fleet = *ship.Get<PlayerElite>();
     for (const EliteDef& def : EliteDef::GetAll()) fleet.UnlockElite(def.eliteLevel);
@@ -172,7 +178,9 @@ void MoveThings(int players, double seconds) {
       WorldScope scope(client);
       if (!IsClientReady() || (size_t(i) + k) % 91 != 0) continue;  // 1.5 seconds
       const auto& captain = *LocalPlayer()->Get<ShipMenuUI>();
+      const auto& crew = *LocalPlayer()->Get<CrewMenuUI>();
       (i / 91 % 2 ? captain.CmdEquipAllCannons : captain.CmdEjectAllCannons)();
+      (i / 91 % 2 ? crew.CmdEquipAllPirates : crew.CmdEjectAllPirates)();
     }
   }
   std::printf("%d players who move things: server busy %.2f ms a frame (median)\n", players,
