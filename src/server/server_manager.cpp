@@ -21,7 +21,6 @@
 #include "protocol/presence_messages.h"
 #include "rankings/battle_points_system.h"
 #include "rankings/hall_of_fame_system.h"
-#include "server/server_login_system.h"
 #include "server/server_performance.h"
 #include "social/chat_system.h"
 #include "social/ship_spy_server.h"
@@ -138,9 +137,4 @@ bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
   const bool isQuick =
       !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
   return passage.LetsPass(client, isQuick);
-}
-
-void ServerManager::RenameLoggedUser(const std::string& oldUsername,
-                                     const std::string& newUsername) {
-  ServerLoginSystem::RenameUser(oldUsername, newUsername);
 }
