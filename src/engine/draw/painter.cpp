@@ -155,6 +155,38 @@ void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
   indices.insert(indices.end(), {first, first + 1, first + 3, first + 1, first + 2, first + 3});
 }
 
+void Painter::Squares(const SpriteData& picture, std::span<const Square> squares) {
+  Texture* texture = picture.texture.get();
+  if (!texture || squares.empty()) return;
+  const Rect part = picture.TextureBox();
+  float shrink = 1;
+  if (texture->HasSmallVersions()) {
+    float largest = 1;
+    for (const Square& square : squares) largest = std::max(largest, square.right.SquaredLength());
+    shrink = picture.pixels.width / (2 * std::sqrt(largest));
+  }
+  Use(texture, shrink);
+
+  int first = int(corners.size());
+  corners.resize(corners.size() + squares.size() * 4);
+  Vertex* corner = &corners[size_t(first)];
+  const Vec2 low{part.x, 1 - part.y}, high{part.Max().x, 1 - part.Max().y};
+  for (const Square& square : squares) {
+    const Vec2 middle{square.middle.x, height - square.middle.y};
+    const Vec2 right{square.right.x, -square.right.y}, up{-square.right.y, -square.right.x};
+    Pixel color = square.color;
+    if (opacity < 1) color.a = uint8_t(float(color.a) * opacity + 0.5f);
+    *corner++ = {middle - right - up, color, low};
+    *corner++ = {middle + right - up, color, {high.x, low.y}};
+    *corner++ = {middle + right + up, color, high};
+    *corner++ = {middle - right + up, color, {low.x, high.y}};
+  }
+  const size_t firstIndex = indices.size();
+  indices.resize(firstIndex + squares.size() * 6);
+  for (int* index = &indices[firstIndex]; first < int(corners.size()); first += 4)
+    for (const int next : {0, 1, 3, 1, 2, 3}) *index++ = first + next;
+}
+
 void Painter::Draw(const Sprite& sprite, const Affine& place, const Color& color) {
   if (!sprite || !sprite->texture) return;
   Rect box = sprite->Box();
