@@ -17,7 +17,7 @@
 #include "world/ship_route_move.h"
 
 static constexpr int godModeHp = 999999;
-static const PerWorld<std::set<std::string>> gods;  // names in lower case
+static const PerWorld<std::set<std::string, IgnoreCaseLess>> gods;
 
 // That part of a player who is online; says so if there is none. While the stored state is on its
 // way it would overwrite every change.
@@ -173,13 +173,13 @@ void RespawnPlayer(const Words& words) {
 void ToggleGodMode(const Words& words) {
   auto* health = Find<PlayerHealth>(words[1]);
   if (!health) return;
-  if (gods->erase(ToLower(words[1]))) {
+  if (gods->erase(words[1])) {
     health->RefreshMaxHpFromElite();
     SetHp(*health, health->maxHp);
     return Log("GOD MODE OFF: ", words[1], " (HP restored to ", health->hp, '/', health->maxHp,
                ')');
   }
-  gods->insert(ToLower(words[1]));
+  gods->insert(words[1]);
   health->maxHp = godModeHp;
   SetHp(*health, godModeHp);
   Log("GOD MODE ON: ", words[1], " (HP set to ", godModeHp, ')');
