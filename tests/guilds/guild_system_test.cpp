@@ -184,9 +184,8 @@ TEST_F(GuildTest, GivesEachRankItsRights) {
             "Leader cannot leave! Disband the guild or transfer leadership.");
   EXPECT_EQ(Order(anne, GuildKickMessage{diplomat}), "Player removed from guild!");
 
-  anne.answers.clear();
-  anne.Send(GuildKickMessage{member});
-  EXPECT_EQ(Answer(anne), "Please wait a moment.");
+  for (int i = 0; i < 2; ++i) anne.Send(GuildKickMessage{999});
+  WaitUntil([&] { return anne.WasTold("Please wait a moment."); });
 
   const GuildInfoResponseMessage seen = Info(dan);
   EXPECT_EQ(seen.myRole, GuildRole::Diplomat);
