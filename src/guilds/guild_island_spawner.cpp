@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/fields.h"
+#include "engine/log.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "guilds/guild_island_system.h"

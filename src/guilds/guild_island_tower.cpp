@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/text.h"
 #include "guilds/guild_island_system.h"
 #include "guilds/guild_system.h"
 #include "npc/npc_ship.h"

@@ -18,7 +18,7 @@
 static constexpr int64_t hitShows = 3;  // seconds
 
 // Texts are translated around their numbers.
-static std::string Number(int64_t value) { return AsWritten(FormatGrouped(value)); }
+static std::string Amount(int64_t value) { return AsWritten(FormatGrouped(value)); }
 
 static std::string Duration(int64_t seconds) {
   if (seconds < 60) return AsWritten(Concat(std::max<int64_t>(seconds, 0), 's'));
@@ -160,16 +160,16 @@ void GuildIslandUI::UpdateSelectedDetails() {
     page("SelectedTitle")
         .Say(Concat("Island ", AsWritten(selectedIslandId), " - Tower ",
                     AsWritten(Concat(tower.slot + 1))));
-    page("HpLine").Say(Concat("HP: ", Number(std::max(tower.hp, 0)), " / ", Number(tower.maxHp)));
+    page("HpLine").Say(Concat("HP: ", Amount(std::max(tower.hp, 0)), " / ", Amount(tower.maxHp)));
     page("CurrentTxt").Say(Describe(tower, rebuildWait));
     page("ChangeTxt").Say(Preview(tower));
-    page("ChangeCostsTxt").Say(Concat("L2 ", Number(toSecond), "   L3 ", Number(toThird)));
+    page("ChangeCostsTxt").Say(Concat("L2 ", Amount(toSecond), "   L3 ", Amount(toThird)));
     page("BuildBtn")("Text").Say(BuildText(tower, rebuildWait));
     page("RepairBtn")("Text").Say(
-        Concat("Repair (", Number(lastSnapshot.repairCostPerTowerGold), ")"));
-    page("Upgrade2Btn")("Text").Say(Concat("Upgrade L2 (", Number(toSecond), ")"));
+        Concat("Repair (", Amount(lastSnapshot.repairCostPerTowerGold), ")"));
+    page("Upgrade2Btn")("Text").Say(Concat("Upgrade L2 (", Amount(toSecond), ")"));
     page("Upgrade3Btn")("Text").Say(
-        Concat("Upgrade L3 (", Number(toThird + (tower.level == 1 ? toSecond : 0)), ")"));
+        Concat("Upgrade L3 (", Amount(toThird + (tower.level == 1 ? toSecond : 0)), ")"));
   } else {
     page("SelectedTitle").Say("Select a tower slot above");
     for (const char* text : {"CurrentTxt", "ChangeTxt", "ChangeCostsTxt"}) page(text).Say("-");
@@ -188,7 +188,7 @@ void GuildIslandUI::UpdateSelectedDetails() {
 
 std::string GuildIslandUI::BuildText(const GuildIslandTowerEntry& tower,
                                      int64_t rebuildWait) const {
-  const std::string cost = Number(lastSnapshot.buildExtraTowerGoldCost);
+  const std::string cost = Amount(lastSnapshot.buildExtraTowerGoldCost);
   if (!tower.destroyed) return Concat("Build (", cost, ")");
   if (tower.upgrading)
     return Concat("Rebuilding (", Duration(tower.upgradeFinishUnix - UtcSeconds()), ")");
@@ -217,11 +217,11 @@ std::string GuildIslandUI::Describe(const GuildIslandTowerEntry& tower, int64_t 
   else if (tower.repairing)
     state += " (repairing)";
   const std::string damage = tower.minDamage == tower.maxDamage
-                                 ? Number(tower.minDamage)
+                                 ? Amount(tower.minDamage)
                                  : AsWritten(Concat(FormatGrouped(tower.minDamage), " - ",
                                                     FormatGrouped(tower.maxDamage)));
   return Concat(
-      "Level: ", Number(tower.level), "\nDamage: ", damage, "\nHit points: ", Number(tower.maxHp),
+      "Level: ", Amount(tower.level), "\nDamage: ", damage, "\nHit points: ", Amount(tower.maxHp),
       "\nReload: ", AsWritten(Concat(FormatFixed(tower.reloadSeconds, 1), "s")), "\n", state);
 }
 
@@ -248,7 +248,7 @@ std::string GuildIslandUI::Preview(const GuildIslandTowerEntry& tower) const {
       text += Concat(
           "L", name, " -> DMG ",
           AsWritten(Concat(FormatGrouped(next->minDamage), "-", FormatGrouped(next->maxDamage))),
-          ", HP ", Number(next->hp), ", Reload ",
+          ", HP ", Amount(next->hp), ", Reload ",
           AsWritten(Concat(FormatFixed(next->reload, 1), "s")), "\n");
     else
       text += Concat("L", name, " -> unavailable\n");
