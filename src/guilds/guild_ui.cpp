@@ -229,8 +229,10 @@ void GuildUI::ShowGuild(GuildInfoResponseMessage next) {
                              "%  |  NPC DMG: +", Percent(guild.npcDamageBonusPercent), "%"));
     page("Treasury").Say(Concat("Gold: ", Amount(guild.treasury)));
     page("TreasuryPearls").Say(Concat("Pearls: ", Amount(guild.treasuryPearls)));
-    page("MembersCount").Say(Concat("Members: ", guild.memberCount, "/", guild.maxMembers));
-    page("OnlineCount").Say(Concat("Online: ", guild.onlineCount, "/", guild.maxMembers));
+    page("MembersCount")
+        .Say(Concat("Members: ", Amount(guild.memberCount), "/", Amount(guild.maxMembers)));
+    page("OnlineCount")
+        .Say(Concat("Online: ", Amount(guild.onlineCount), "/", Amount(guild.maxMembers)));
     ShowRank(page("MyRank"), guild.myRole);
   }
 

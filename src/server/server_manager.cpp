@@ -9,6 +9,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "guilds/guild_system.h"
 #include "net/guard.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
@@ -35,6 +36,7 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+    {"[Guild] GuildSystem", Create<GuildSystem>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {
