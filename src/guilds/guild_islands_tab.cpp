@@ -146,7 +146,7 @@ const GuildIslandTowerEntry* GuildIslandUI::SelectedTower() const {
 }
 
 void GuildIslandUI::UpdateSelectedDetails() {
-  const Element page(*tab);
+  const Element page = Element(*tab)("Details");
   const GuildIslandTowerEntry* selected = SelectedTower();
   const GuildIslandTowerEntry tower = selected ? *selected : GuildIslandTowerEntry();
   const int64_t rebuildWait = tower.rebuildAvailableUnix - UtcSeconds();
