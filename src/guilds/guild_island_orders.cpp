@@ -25,13 +25,19 @@ struct GuildIslandSystem::Order {
   int64_t capturedAtUnix;  // of the island, when this was ordered
 
   std::vector<uint8_t> slots = {};
-  bool isRepair = false;
-  StoredTower work = {};  // of the one slot, if it is no repair
+  // Of a build, rebuild or upgrade. Without them it is a repair.
+  uint8_t targetLevel = 0;
+  int64_t finishUnix = 0;
   int64_t gold = 0, pearls = 0;
-  const char* refusalOfPoor = nullptr;     // if the treasury has words of its own: none
-  const char* refusalOfMembers = nullptr;  // if only leaders may order it
-  std::string refusal = {};                // for those who may, but too early
+
   std::string answer = {}, logLine = {};
+  // What is read instead by members who may not order it, by leaders who are too early, and if the
+  // treasury's own words don't fit, when it holds too little.
+  const char* refusalOfMembers = nullptr;
+  std::string refusalOfEarly = {};
+  const char* refusalOfPoor = nullptr;
+
+  bool IsRepair() const { return targetLevel == 0; }
 };
 
 static std::string FormatDurationShort(int64_t seconds) {
@@ -93,7 +99,6 @@ void GuildIslandSystem::RepairTower(Connection& client, const GuildIslandRepairM
   const int64_t wait = slot.lastDamageUnix + repairDelayAfterDamage - UtcSeconds();
   if (wait > 0) throw Refusal(Concat("You can repair this tower in ", wait, "s."));
 
-  order.isRepair = true;
   order.slots = {message.slot};
   order.gold = repairCostPerTowerGold;
   order.refusalOfPoor = "Not enough guild gold for repair.";
@@ -114,7 +119,6 @@ void GuildIslandSystem::RepairAllTowers(Connection& client,
   }
   if (order.slots.empty()) throw Refusal("No eligible towers to repair yet.");
 
-  order.isRepair = true;
   order.gold = int64_t(order.slots.size()) * repairCostPerTowerGold;
   order.refusalOfPoor = "Not enough guild gold for repair all.";
   order.answer = Concat("Repair all started (", order.slots.size(), " towers, -",
@@ -138,15 +142,14 @@ void GuildIslandSystem::BuildTower(Connection& client,
     if (slot.lastDamageUnix <= 0) slot.lastDamageUnix = now;
     const int64_t wait = slot.lastDamageUnix + rebuildDelayAfterKill - now;
     if (wait > 0)
-      order.refusal =
+      order.refusalOfEarly =
           Concat("You have to wait ", FormatDurationShort(wait), ", to rebuild this tower!");
   }
   order.slots = {message.slot};
   order.gold = buildExtraTowerGoldCost;
   order.refusalOfMembers = "Only Leader/Co-Leader can build towers.";
-  order.work = {.isUpgrading = true,
-                .upgradeTargetLevel = std::clamp<uint8_t>(slot.level, 1, 3),
-                .upgradeFinishUnix = now + int64_t(buildExtraTowerSeconds)};
+  order.targetLevel = std::clamp<uint8_t>(slot.level, 1, 3);
+  order.finishUnix = now + int64_t(buildExtraTowerSeconds);
   const std::string name = AsWritten(order.playerName), tower = AsWritten(Concat(message.slot + 1)),
                     island = AsWritten(order.island->islandId), gold = FormatGrouped(order.gold);
   order.answer = Concat(isNew ? "Build" : "Rebuild", " started for T", message.slot + 1, " (-",
@@ -182,9 +185,8 @@ void GuildIslandSystem::UpgradeTower(Connection& client, const GuildIslandUpgrad
   }
   order.slots = {message.slot};
   order.refusalOfMembers = "Only Leader/Co-Leader can upgrade towers.";
-  order.work = {.isUpgrading = true,
-                .upgradeTargetLevel = message.targetLevel,
-                .upgradeFinishUnix = UtcSeconds() + int64_t(seconds)};
+  order.targetLevel = message.targetLevel;
+  order.finishUnix = UtcSeconds() + int64_t(seconds);
   order.answer = Concat("Upgrade started for T", message.slot + 1, " -> L", target, " (-",
                         FormatGrouped(order.pearls), " pearls).");
   order.logLine = Concat(AsWritten(order.playerName), " started tower upgrade T",
@@ -194,22 +196,27 @@ void GuildIslandSystem::UpgradeTower(Connection& client, const GuildIslandUpgrad
 }
 
 void GuildIslandSystem::Apply(const Order& order, StoredTower& tower) {
-  if (order.isRepair) {
+  if (order.IsRepair()) {
     tower.isRepairing = true;
     tower.repairStartedUnix = UtcSeconds();
     return;
   }
   tower.isUpgrading = true;
-  tower.upgradeTargetLevel = order.work.upgradeTargetLevel;
-  tower.upgradeFinishUnix = order.work.upgradeFinishUnix;
+  tower.upgradeTargetLevel = order.targetLevel;
+  tower.upgradeFinishUnix = order.finishUnix;
+}
+
+void GuildIslandSystem::SetBeingPaid(const Order& order, bool isBeingPaid) {
+  order.island->payments += isBeingPaid ? 1 : -1;
+  for (uint8_t number : order.slots) {
+    Slot& slot = order.island->slots[number];
+    (order.IsRepair() ? slot.isRepairBeingPaid : slot.isWorkBeingPaid) = isBeingPaid;
+  }
 }
 
 Routine GuildIslandSystem::Pay(Order order) {
   IslandState& island = *order.island;
-  ++island.payments;
-  for (uint8_t slot : order.slots)
-    (order.isRepair ? island.slots[slot].isRepairBeingPaid : island.slots[slot].isWorkBeingPaid) =
-        true;
+  SetBeingPaid(order, true);
   while (island.isBeingSaved) co_await NextFrame{};
 
   std::vector<GuildIslandTowerStateRow> rows;
@@ -222,7 +229,7 @@ Routine GuildIslandSystem::Pay(Order order) {
     if (guild.RoleOf(order.playerId) == StoredGuild::None) throw Refusal(guildChanged);
     if (order.refusalOfMembers && !guild.IsManagedBy(order.playerId))
       throw Refusal(order.refusalOfMembers);
-    if (!order.refusal.empty()) throw Refusal(order.refusal);
+    if (!order.refusalOfEarly.empty()) throw Refusal(order.refusalOfEarly);
     if (order.refusalOfPoor && guild.Gold() < order.gold) throw Refusal(order.refusalOfPoor);
     if (order.gold) guild.PayGold(order.gold);
     if (order.pearls) guild.PayPearls(order.pearls);
@@ -235,10 +242,7 @@ Routine GuildIslandSystem::Pay(Order order) {
 // The island may have fallen since the order.
 void GuildIslandSystem::Finish(const Order& order, const DealResult<>& result) {
   IslandState& island = *order.island;
-  --island.payments;
-  for (uint8_t slot : order.slots)
-    (order.isRepair ? island.slots[slot].isRepairBeingPaid : island.slots[slot].isWorkBeingPaid) =
-        false;
+  SetBeingPaid(order, false);
   if (!result)
     return SendActionResult(order.client, false, result.RefusalOr("Database not available."));
   if (island.isFalling || island.ownerGuildId != order.guildId ||

@@ -223,7 +223,7 @@ void GuildIslandSystem::ReplaceTowerWithLevelPrefab(IslandState& island, uint8_t
 void GuildIslandSystem::ProcessTowerRepairsAndUpgrades() {
   const int64_t now = UtcSeconds();
   for (auto& [islandId, island] : states)
-    for (uint8_t number = 0; number < MaxTowerSlots; ++number) {
+    for (uint8_t number = 0; number < MaxTowerSlots && !island.isFalling; ++number) {
       Slot& slot = island.slots[number];
       const bool isFinished = slot.isUpgrading && now >= slot.upgradeFinishUnix;
       if (isFinished) FinishWork(island, number);
@@ -286,7 +286,7 @@ void GuildIslandSystem::ResolveCapture(IslandState& island) {
   const auto winner =
       std::ranges::max_element(byGuild, {}, [](auto& guild) { return guild.second; });
   if (winner == byGuild.end() || winner->first == island.ownerGuildId) {
-    island.respawn = Start(Respawn(island));
+    ScheduleRespawn(island);
     return;
   }
   island.ownerGuildId = winner->first;
@@ -316,7 +316,7 @@ void GuildIslandSystem::ChangeOwner(IslandState& island, const std::string& tag)
   MarkChanged(island);
   NetServer::Current().SendToAll(GuildIslandCapturedMessage{island.islandId, tag});
   SendSnapshots([](int) { return true; });  // those who lost it, too
-  island.respawn = Start(Respawn(island));
+  ScheduleRespawn(island);
 }
 
 // What the former owner built and paid for is gone.
@@ -329,6 +329,11 @@ void GuildIslandSystem::ResetSlots(IslandState& island) {
     GetWorld().DestroyAfter(slot.tower->GetObject(), wreckRemains);
     slot.tower = nullptr;
   }
+}
+
+void GuildIslandSystem::ScheduleRespawn(IslandState& island) {
+  island.respawn.Stop();
+  island.respawn = Start(Respawn(island));
 }
 
 Routine GuildIslandSystem::Respawn(IslandState& island) {
@@ -401,12 +406,15 @@ void GuildIslandSystem::FlushAllTowerStatesSync() {
   }
   const Stopwatch watch;
   writer.Drain();
-  for (;;) try {
+  for (int attempt = 1;; ++attempt) {
+    try {
       DatabaseConnection db(database->ConnectionString());
       return SaveGuildIslands(db, stored);
     } catch (const std::exception& error) {
       if (watch.Seconds() > flushPatience)
-        return LogError("[DB] SaveGuildIslandTowerStateSync FAILED: ", error.what());
+        return LogError("[DB] SaveGuildIslandTowerStateSync FAILED after ", attempt,
+                        " attempts: ", error.what());
       std::this_thread::sleep_for(std::chrono::milliseconds(500));
     }
+  }
 }

@@ -101,6 +101,7 @@ class GuildIslandSystem : public Component {
   void AskForNewOwnersTag(IslandState& island);
   void ResetSlots(IslandState& island);
   void ChangeOwner(IslandState& island, const std::string& tag);
+  void ScheduleRespawn(IslandState& island);
   Routine Respawn(IslandState& island);
 
   static void AddTo(StoredGuildIslands& stored, IslandState& island);
@@ -116,6 +117,7 @@ class GuildIslandSystem : public Component {
   void UpgradeTower(Connection& client, const GuildIslandUpgradeMessage& message);
   Order BeginOrder(Connection& client, const std::optional<std::string>& islandId);
   static void Apply(const Order& order, StoredTower& tower);
+  static void SetBeingPaid(const Order& order, bool isBeingPaid);
   Routine Pay(Order order);
   void Finish(const Order& order, const DealResult<>& result);
 

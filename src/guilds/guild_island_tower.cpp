@@ -23,15 +23,8 @@ void GuildIslandTower::ServerSetOwnership(int guildId, const std::string& tag, u
   ownerGuildId = guildId;
   ownerTag = tag;
   slot = newSlot;
-  ApplyNameFromOwner();
-}
-
-void GuildIslandTower::ApplyNameFromOwner() {
-  auto* ship = Get<NpcShip>();
-  if (!ship) return;
-  const std::string tag =
-      ownerTag->empty() ? "" : Concat("<color=#FFD700>[", ownerTag.Get(), "]</color> ");
-  ship->npcName = Concat(tag, "Tower ", slot + 1);
+  const std::string mark = tag.empty() ? "" : Concat("<color=#FFD700>[", tag, "]</color> ");
+  Get<NpcShip>()->npcName = Concat(mark, "Tower ", newSlot + 1);
 }
 
 bool GuildIslandTower::IsFriendlyPlayer(int playerId) const {

@@ -12,10 +12,11 @@ class GuildIslandTower : public NetComponent {
   Synced<std::string> islandId{this};
   Synced<uint8_t> slot{this};
   Synced<int> ownerGuildId{this};  // 0: nobody's
-  Synced<std::string> ownerTag{this, "", &GuildIslandTower::OnOwnerTagChanged};
+  Synced<std::string> ownerTag{this};
 
   // On the server.
-  void ServerSetOwnership(int guildId, const std::string& tag, uint8_t newSlot);
+  void ServerSetOwnership(int guildId, const std::string& tag,
+                          uint8_t newSlot);  // names the ship after them
   bool IsFriendlyPlayer(int playerId) const;
   void OnTowerDamaged(int playerId, int damage);
   void OnTowerKilledServer();
@@ -26,11 +27,6 @@ class GuildIslandTower : public NetComponent {
   void GetAllDamage(GuildDamage& byGuild) const;
   void ResetDamageTracking() { guildDamage.clear(); }
 
-  void OnClientStart() override { ApplyNameFromOwner(); }
-
  private:
-  void ApplyNameFromOwner();
-  void OnOwnerTagChanged(const std::string&, const std::string&) { ApplyNameFromOwner(); }
-
   GuildDamage guildDamage;
 };

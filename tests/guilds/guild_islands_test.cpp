@@ -129,7 +129,8 @@ TEST_F(GuildIslandsTest, FallsToTheGuildThatDidMostOfTheDamage) {
     EXPECT_FALSE(tower->isDead);
   }
   EXPECT_EQ(Tower(2)->npcName, "<color=#FFD700>[AAA]</color> Tower 2");
-  WaitUntil([&] { return Read("SELECT owner_guild_id FROM guild_islands") == 1; });
+  WaitUntil(
+      [&] { return Read("SELECT owner_guild_id FROM guild_islands WHERE island_id='5-1'") == 1; });
   EXPECT_EQ(Read("SELECT COUNT(*) FROM guild_island_towers WHERE island_id='5-1' AND "
                  "(is_upgrading OR level != slot % 2)"),
             0);
@@ -290,7 +291,8 @@ TEST_F(GuildIslandsTest, WaitsForItsDatabase) {
     EXPECT_LT(watch.Milliseconds(), 200);
   }
   line->isCut = false;
-  WaitUntil([&] { return Read("SELECT owner_guild_id FROM guild_islands") == 2; });
+  WaitUntil(
+      [&] { return Read("SELECT owner_guild_id FROM guild_islands WHERE island_id='5-1'") == 2; });
   EXPECT_EQ(storedLevel(), 1);
 }
 
