@@ -1,7 +1,7 @@
 // What a frame costs a player's client while it draws many ships that sail around its own, in full
-// HD; then the same with ten sounds and 500 particles, and behind a large window, a shop of 1,200
-// elements; and at last a sea with 30 computer ships alone:
-//   drawing [ships 100] [seconds 10] [picture.png] [shop.png] [pirates.png]
+// HD; then while they fire at each other, with ten sounds and 500 particles, and behind a large
+// window, a shop of 1,200 elements; and at last a sea with 30 computer ships alone:
+//   drawing [ships 100] [seconds 10] [picture.png] [shop.png] [pirates.png] [battle.png]
 // It is the processor time of the main thread without the drawing library, which depends on the
 // graphics card: the library draws only the pictures.
 #include <SDL.h>
@@ -14,6 +14,9 @@
 #include <new>
 #include <vector>
 
+#include "combat/cannonball_projectile.h"
+#include "combat/elmo_projectile.h"
+#include "combat/rocket_projectile.h"
 #include "engine/draw/particles.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
@@ -87,10 +90,10 @@ struct Shipyard : NetworkManager {
 };
 
 // Ten ships that leave a wake and make a noise.
-void BeginBattle(World& client) {
-  Object& battle = client.Create("Battle");
+void BeginNoise(World& client) {
+  Object& noisy = client.Create("Noise");
   for (int i = 0; i < 10; ++i) {
-    Object& ship = client.Create("Ship", &battle);
+    Object& ship = client.Create("Ship", &noisy);
     ship.SetPosition(Vec3(Shipyard::InView(client)));
     auto& noise = ship.Add<SoundSource>();
     noise.sound = "repairsoung";
@@ -106,6 +109,31 @@ void BeginBattle(World& client) {
       return Particles::Particle{at, client.random.InUnitCircle(), 2, 0.1f};
     };
   }
+}
+
+// Keeps about 80 balls, ten rockets and ten fireballs in the air: each flies for a second.
+void Fire(World& client) {
+  WorldScope scope(client);
+  std::vector<Object*> ships;
+  client.ForEach<ShipRouteMove>([&](ShipRouteMove& ship) { ships.push_back(&ship.GetObject()); });
+  const auto any = [&](size_t count) {
+    return ships[size_t(client.random.Int(0, int(std::min(ships.size(), count))))];
+  };
+  Object *shooter = any(100), *target = any(10);  // which soon stand in lightning
+  if (shooter == target) return;
+  const Vec3 from = shooter->Position();
+  if (client.frame % 3 == 0)
+    CannonballProjectile::SpawnVolleyTracking(from, *target, 4, false, 1500, Color(), shooter,
+                                              false, false, true);
+  if (client.frame % 6 == 1)
+    RocketProjectile::SpawnRocketTracking(from, *target, shooter, 5000, Color());
+  if (client.frame % 6 == 4) ElmoProjectile::SpawnElmoTracking(from, *target, shooter);
+}
+
+int ShotsInTheAir(World& client) {
+  int count = 0;
+  client.ForEach<FlyingShot>([&](FlyingShot&) { ++count; });
+  return count;
 }
 
 void OpenShop(World& client) {
@@ -161,6 +189,7 @@ class Sea {
     for (size_t i = 0; i < pirates.size(); ++i)
       if ((server.frame + i) % 180 == 0) pirates[i]->ServerSetTarget(Shipyard::InView(server));
     server.Step(frame);
+    if (isBattle) Fire(client);
     allocations = batches = 0;
     const double start = Milliseconds();
     client.Step(frame);
@@ -188,6 +217,7 @@ class Sea {
   }
 
   double time = 0;
+  bool isBattle = false;
   MemoryNetwork network{[this] { return time; }};
   World server, client{WorldSetup{.headless = false}};
   WorldScope serverScope{server};
@@ -200,14 +230,18 @@ int main(int argc, char** argv) {
   const double seconds = argc > 2 ? std::atof(argv[2]) : 10;
   Sea sea(argc > 1 ? std::atoi(argv[1]) : 100);
   sea.Measure("Ships in view", seconds, argc > 3 ? argv[3] : nullptr);
+  sea.isBattle = true;
+  sea.Measure("They fire at each other", seconds, argc > 6 ? argv[6] : nullptr);
+  std::printf("  with %d shots in the air\n", ShotsInTheAir(sea.client));
+  sea.isBattle = false;
   {
     WorldScope scope(sea.client);
-    BeginBattle(sea.client);
+    BeginNoise(sea.client);
   }
   sea.Measure("With ten sounds and 500 particles", seconds, nullptr);
   {
     WorldScope scope(sea.client);
-    sea.client.Destroy(sea.client.FindAny("Battle"));
+    sea.client.Destroy(sea.client.FindAny("Noise"));
     OpenShop(sea.client);
   }
   sea.Measure("Behind a shop", seconds, argc > 4 ? argv[4] : nullptr);

@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <vector>
 
-#include "admin/ban_list.h"
+#include "admin/console_commands.h"
 #include "engine/log.h"
-#include "engine/numbers.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/net_server.h"
@@ -13,58 +12,106 @@
 
 static const Registered<DedicatedServerConsole> registered;
 
-using Words = std::vector<std::string>;  // of a line; the command comes first
-
 static void ShowHelp(const Words&);
 
-static void BanPlayer(const Words& words) {
-  const std::string& name = words[1];
-  const int days = ParseNumber<int>(words[2]).value_or(0);
-  std::string reason = words[3];
-  for (size_t i = 4; i < words.size(); ++i) reason += ' ' + words[i];
-
-  BanSystem::BanPlayer(name, reason, days, "ConsoleAdmin", [=](bool stored) {
-    if (Connection* player = DedicatedServerConsole::FindPlayerConnection(name)) player->Close();
-    if (stored)
-      Log("BANNED: ", name, " for ", BanSystem::DurationText(days), ". Reason: ", reason);
-    else
-      LogError("BAN FAILED: ", name, " can still log in.");
-  });
-}
-
-static void UnbanPlayer(const Words& words) {
-  BanSystem::UnbanPlayer(words[1], "ConsoleAdmin", [name = words[1]](bool worked) {
-    if (worked)
-      Log("UNBANNED: ", name);
-    else
-      LogError("UNBAN FAILED: ", name, " is as banned as before.");
-  });
-}
-
-// The arguments stand in brackets. A line that lacks one of them is answered with the usage.
+// A line with fewer words than that, its own name included, is answered with the usage.
 struct ConsoleCommand {
-  std::string_view section, name, arguments, description;
+  std::string_view names;  // one blank between them
+  size_t words;
+  std::string_view usage;
   void (*run)(const Words& words);
+
+  bool IsCalled(std::string_view name) const {
+    return !name.empty() && Concat(' ', names, ' ').find(Concat(' ', name, ' ')) != names.npos;
+  }
 };
 
 static const ConsoleCommand commands[] = {
-    {"General", "help", "", "Show this help", ShowHelp},
-    {"Moderation", "ban", "[username] [days] [reason]", "Ban a player (0=permanent)", BanPlayer},
-    {"Moderation", "unban", "[username]", "Unban a player", UnbanPlayer},
+    {"help", 1, "", ShowHelp},
+    {"players list", 1, "", ListPlayers},
+    {"info", 2, "info [username]", ShowPlayerInfo},
+    {"stats", 1, "", ShowServerStats},
+    {"mapstats", 1, "", ShowMapStats},
+    {"kick", 2, "kick [username]", KickPlayer},
+    {"kickall", 1, "", KickAll},
+    {"ban", 4, "ban [username] [days] [reason]", BanPlayer},
+    {"unban", 2, "unban [username]", UnbanPlayer},
+    {"givegold", 3, "givegold [username] [amount]", GiveGold},
+    {"addgold", 3, "addgold [username] [amount] (negative to remove)", GiveGold},
+    {"givepearls", 3, "givepearls [username] [amount]", GivePearls},
+    {"giveexp", 3, "giveexp [username] [amount]", GiveExp},
+    {"giveep giveelitepoints", 3, "giveelitepoints [username] [amount]", GiveElitePoints},
+    {"quests questlist listquests", 2, "quests [username]", ListPlayerQuests},
+    {"addquest questadd addquestprogress", 4,
+     "addquest [username] [questId|active] [objective|npcName|all] [amount]\n"
+     "Examples: addquest kelvo active Trankus 1 | addquest kelvo quest_1_3 kill1 10 | "
+     "addquest kelvo active all 10",
+     AddQuestProgress},
+    {"setlevel", 3, "setlevel [username] [level]", SetLevel},
+    {"sethp", 3, "sethp [username] [hp]", SetPlayerHp},
+    {"setmaxhp", 3, "setmaxhp [username] [maxhp]", SetPlayerMaxHp},
+    {"heal", 2, "heal [username]", HealPlayer},
+    {"kill", 2, "kill [username]", KillPlayer},
+    {"respawn", 2, "respawn [username]", RespawnPlayer},
+    {"godmode", 2, "godmode [username]", ToggleGodMode},
+    {"setplayerspeed", 3, "setplayerspeed [username] [multiplier]", SetPlayerSpeed},
+    {"teleport tp", 3, "teleport [username] [mapId] (opt: x y)", TeleportPlayer},
+    {"teleportto tpto", 3, "teleportto [username] [targetUsername]", TeleportPlayerTo},
+    {"anticheat ac", 1, "", ShowAntiCheat},
+    {"autokick", 1, "", ToggleAutoKick},
+    {"setspeed", 2, "setspeed [value]", SetMaxSpeed},
+    {"setgold", 2, "setgold [value]", SetMaxGold},
+};
+
+// Not every name of a command is told.
+static constexpr std::pair<std::string_view, std::string_view> help[] = {
+    {"--- General ---", ""},
+    {"help", "Show this help"},
+    {"players", "List online/offline players"},
+    {"info [username]", "Full player info"},
+    {"stats", "Server performance stats"},
+    {"mapstats", "Map player counts & NPC sleep status"},
+    {"--- Moderation ---", ""},
+    {"kick [username]", "Kick a player"},
+    {"kickall", "Kick all players"},
+    {"ban [username] [days] [reason]", "Ban a player (0=permanent)"},
+    {"unban [username]", "Unban a player"},
+    {"--- Economy ---", ""},
+    {"givegold [username] [amount]", "Give gold (negative to remove)"},
+    {"givepearls [username] [amount]", "Give pearls (negative to remove)"},
+    {"giveexp [username] [amount]", "Give EXP"},
+    {"giveep [username] [amount]", "Give Elite Points"},
+    {"quests [username]", "List quest ids and progress"},
+    {"addquest [user] [quest|active] [obj|npc|all] [amount]", "Add quest progress"},
+    {"--- Level & Stats ---", ""},
+    {"setlevel [username] [level]", "Set player level (1-10)"},
+    {"sethp [username] [hp]", "Set player HP"},
+    {"setmaxhp [username] [maxhp]", "Set player Max HP"},
+    {"heal [username]", "Full heal a player"},
+    {"kill [username]", "Kill a player"},
+    {"respawn [username]", "Force respawn dead player"},
+    {"godmode [username]", "Toggle god mode (999999 HP)"},
+    {"setplayerspeed [username] [mult]", "Set speed multiplier"},
+    {"--- Teleport ---", ""},
+    {"tp [username] [mapId] (x y)", "Teleport to map"},
+    {"tpto [username] [targetUser]", "Teleport to another player"},
+    {"--- Anti-Cheat ---", ""},
+    {"anticheat", "Show anti-cheat settings"},
+    {"autokick", "Toggle auto-kick on/off"},
+    {"setspeed [value]", "Set max speed threshold"},
+    {"setgold [value]", "Set max gold/second"},
 };
 
 static void ShowHelp(const Words&) {
   Log("=== AVAILABLE COMMANDS ===");
-  std::string_view section;
-  for (const ConsoleCommand& command : commands) {
-    if (command.section != section) {
-      if (!section.empty()) Log("");
-      section = command.section;
-      Log("--- ", section, " ---");
+  for (const auto& [synopsis, description] : help) {
+    if (!description.empty()) {
+      const std::string blanks(34 - std::min<size_t>(synopsis.size(), 33), ' ');
+      Log(synopsis, blanks, "- ", description);
+    } else {
+      if (synopsis != help[0].first) Log("");
+      Log(synopsis);
     }
-    std::string synopsis = Concat(command.name, ' ', command.arguments);
-    synopsis.resize(std::max<size_t>(synopsis.size(), 34), ' ');
-    Log(synopsis, "- ", command.description);
   }
   Log("==========================");
 }
@@ -77,7 +124,16 @@ void DedicatedServerConsole::OnStart() {
   Log(rule);
   Log("Type commands directly in this console:");
   Log("  help - Show all commands");
+  Log("  players - List online/offline players");
+  Log("  kick [username] - Kick a player");
   Log("  ban [username] [days] [reason] - Ban a player");
+  Log("  givegold [username] [amount] - Give gold");
+  Log("  givepearls [username] [amount] - Give pearls");
+  Log("  giveexp [username] [amount] - Give EXP");
+  Log("  quests [username] - List player quest ids and progress");
+  Log("  addquest [username] [questId|active] [objective|npcName] [amount] - Add quest progress");
+  Log("  teleport [username] [mapId] - Teleport player");
+  Log("  info [username] - Full player info");
   Log(rule);
 }
 
@@ -104,12 +160,13 @@ void DedicatedServerConsole::ProcessCommand(std::string_view line) {
 
   std::string& name = words[0];
   name = ToLower(name.erase(0, name.find_first_not_of('-')));
-  const auto command = std::ranges::find(commands, name, &ConsoleCommand::name);
+  const auto command = std::ranges::find_if(
+      commands, [&](const ConsoleCommand& each) { return each.IsCalled(name); });
   if (command == std::end(commands)) {
     Log("Unknown command: ", name);
     Log("Type 'help' for list of commands.");
-  } else if (words.size() <= size_t(std::ranges::count(command->arguments, '['))) {
-    Log("Usage: ", name, ' ', command->arguments);
+  } else if (words.size() < command->words) {
+    Log("Usage: ", command->usage);
   } else {
     command->run(words);
   }

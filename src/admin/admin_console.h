@@ -9,7 +9,7 @@
 class Connection;
 
 // Takes administrators' commands as lines on the server's standard input and answers in its log.
-// The table in the .cpp file names every command and the function that obeys it.
+// The table in the .cpp file names every command, console_commands.h tells where each is obeyed.
 class DedicatedServerConsole : public Component {
  public:
   static void ProcessCommand(std::string_view line);

@@ -3,7 +3,6 @@
 #include "client/hud/combat_target_ui.h"
 #include "client/kit/palette.h"
 #include "client/shell/settings_menu.h"
-#include "client/view/target_cursor.h"
 #include "combat/cannonball_projectile.h"
 #include "combat/fire_control.h"
 #include "combat/flare_projectile.h"
@@ -23,7 +22,6 @@ void NpcClickAttack::OnLocalPlayerStart() {
   ship.GetOrAdd<ShipCannonIndicator>();
   ship.GetOrAdd<FireControl>();
   ship.GetOrAdd<CannonButtons>();
-  ship.GetOrAdd<TargetCursor>();
 }
 
 static NpcShip* AsNpc(NetIdentity* ship) { return ship ? ship->Get<NpcShip>() : nullptr; }

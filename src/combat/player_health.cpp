@@ -69,7 +69,7 @@ PlayerHealth::Hit PlayerHealth::TakeDamageFromPlayer(int damage, Connection& att
 PlayerHealth::Hit PlayerHealth::TakeRocketDamage(int damage, Connection& attacker) {
   return Take(damage, false, AttackerBehind(attacker));
 }
-PlayerHealth::Hit PlayerHealth::TakeDamage(int damage) { return Take(damage, true, {}); }
+PlayerHealth::Hit PlayerHealth::TakeDamage(int damage) { return Take(damage, false, {}); }
 
 PlayerHealth::Hit PlayerHealth::Take(int damage, bool isArmorOfUse, const Attacker& attacker) {
   Hit hit;

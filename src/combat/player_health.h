@@ -25,12 +25,12 @@ class PlayerHealth final : public NetComponent, public SavedPart {
     int damage = 0;  // hit points that it took
     bool armorUsed = false;
   };
-  // Armour softens every hit but that of a rocket. The names and shares of hit points are what the
-  // owner reads if the ship sinks.
+  // Armour softens every hit but that of a rocket and that of nobody. The names and shares of hit
+  // points are what the owner reads if the ship sinks.
   Hit TakeDamageFromNpc(int damage, const std::string& npcName, int npcHpPercent);
   Hit TakeDamageFromPlayer(int damage, Connection& attacker);
   Hit TakeRocketDamage(int damage, Connection& attacker);
-  Hit TakeDamage(int damage);  // nobody did it
+  Hit TakeDamage(int damage);  // by nobody
 
   void Heal(int amount);
   void HealFromSupport(int amount, NetIdentity& healer);

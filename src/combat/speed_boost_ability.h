@@ -23,6 +23,8 @@ class SpeedBoostAbility : public NetComponent {
   float GetBoostTimeRemaining() const;
   float GetCooldownRemaining() const;
 
+  void Activate();  // on the server, if the ship has a stone and the wait is over
+
   // On the owner's client.
   void TryActivateBoost();
   void ClearAllTrailParticles();
@@ -32,7 +34,6 @@ class SpeedBoostAbility : public NetComponent {
   void OnLocalPlayerStart() override;
 
  private:
-  void Activate();
   void SetBoost(bool isActive);
   void OnBoostChanged(const bool& before, const bool& now);
 

@@ -1,8 +1,7 @@
-#include <algorithm>
-
 #include "engine/text.h"
 #include "guilds/guild_island_system.h"
 #include "guilds/guild_system.h"
+#include "guilds/stored_guild.h"
 #include "net/net_server.h"
 #include "net/record.h"
 #include "persistence/database_manager.h"
@@ -60,15 +59,11 @@ void GuildSystem::TellApplications(Connection& client, const GuildApplicationsRe
       "GetGuildApplications error: ",
       [officer, guildId = GetGuildId(officer)](DatabaseConnection& db) {
         std::vector<GuildApplicationEntry> applications;
-        for (auto& row : db.Select("SELECT a.id, a.username FROM guild_applications ga "
-                                   "JOIN accounts a ON a.id = ga.player_id "
-                                   "JOIN guild_members m ON m.guild_id = ga.guild_id "
-                                   "WHERE ga.guild_id=@guild AND m.player_id=@officer "
-                                   "AND m.role IN (@leader, @coLeader) ORDER BY ga.applied_at",
-                                   {{"guild", guildId},
-                                    {"officer", officer},
-                                    {"leader", +GuildRole::Leader},
-                                    {"coLeader", +GuildRole::CoLeader}}))
+        if (!StoredGuild(db, guildId).IsManagedBy(officer)) return applications;
+        for (auto& row : db.Select("SELECT id, username FROM guild_applications "
+                                   "JOIN accounts ON id = player_id WHERE guild_id=@guild "
+                                   "ORDER BY applied_at, player_id",
+                                   {{"guild", guildId}}))
           applications.push_back({row.Get<int>("id"), row.Get<std::string>("username")});
         return applications;
       },
@@ -98,15 +93,10 @@ static GuildInfoResponseMessage ReadStoredGuild(DatabaseConnection& db, int id) 
   guild.description = row->Get<std::string>("description");
   guild.treasury = row->Get<int64_t>("treasury");
   guild.treasuryPearls = row->Get<int64_t>("treasury_pearls");
-  for (auto& member : db.Select("SELECT m.player_id, m.role, a.username FROM guild_members m "
-                                "JOIN accounts a ON a.id = m.player_id WHERE m.guild_id=@id "
-                                "ORDER BY FIELD(m.role, @leader, @coLeader, @diplomat, @member), "
-                                "a.username",
-                                {{"id", id},
-                                 {"leader", +GuildRole::Leader},
-                                 {"coLeader", +GuildRole::CoLeader},
-                                 {"diplomat", +GuildRole::Diplomat},
-                                 {"member", +GuildRole::Member}}))
+  for (auto& member : db.Select("SELECT player_id, role, username FROM guild_members "
+                                "JOIN accounts ON id = player_id WHERE guild_id=@id "
+                                "ORDER BY role=@lowest, role, username",
+                                {{"id", id}, {"lowest", +GuildRole::Member}}))
     guild.members->push_back({member.Get<int>("player_id"), member.Get<std::string>("username"),
                               member.Get<int>("role")});
   return guild;

@@ -42,8 +42,9 @@ void GuildSystem::EndMembership(int playerId, int64_t cooldownEnd) {
 }
 
 void GuildSystem::ShowTag(int playerId) {
+  const std::string& tag = players[playerId].tag;
   GetWorld().ForEach<ShipRouteMove>([&](ShipRouteMove& ship) {
-    if (ship.playerId == playerId) ship.SetGuildTag(players[playerId].tag);
+    if (ship.playerId == playerId && ship.guildTag != tag) ship.SetGuildTag(tag);
   });
 }
 

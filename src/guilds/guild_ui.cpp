@@ -261,9 +261,8 @@ void GuildUI::OnActionResponse(const GuildActionResponseMessage& answer) {
 void GuildUI::Forget() {
   laterGuild.Stop();
   laterApplications.Stop();
+  SetupLists();
   ShowGuild({});
-  results.Show({});
-  applications.Show({});
   GetWorld().ForEach<InputField>(
       [this](InputField& field) {
         if (field.GetObject().GetAbove<GuildUI>() == this) field.SetText("");

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "admin/admin_console.h"
+#include "admin/anti_cheat_system.h"
 #include "admin/ban_list.h"
 #include "admin/suspicious_activity_logger.h"
 #include "engine/fields.h"
@@ -10,6 +11,7 @@
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "guilds/guild_system.h"
+#include "market/web_shop.h"
 #include "net/guard.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
@@ -33,8 +35,10 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
+    {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
     {"[Guild] GuildSystem", Create<GuildSystem>},
 };

@@ -22,16 +22,6 @@ void ServerRespawnSystem::OnStart() {
       *this, [this](Connection& client, RespawnRequestMessage&) { OnRequest(client); });
 }
 
-void ServerRespawnSystem::OnRequest(Connection& client) {
-  if (!client.cooldowns["respawn"].TryBegin(pauseBetweenRequests)) return;
-  NetIdentity& ship = *client.Player();
-  const auto* health = ship.Get<PlayerHealth>();
-  if (!health || !health->isDead)
-    return client.Send(RespawnResponseMessage{false, "You are not dead!"});
-  ReturnToSea(client, ship);
-  client.Send(RespawnResponseMessage{true, "Respawn successful!"});
-}
-
 // Premium players come back less damaged, the more so with an elite ship.
 static int MostHitPoints(const NetIdentity& ship) {
   if (!ship.Get<PlayerInventory>()->IsPremium()) return 1000;
@@ -40,7 +30,18 @@ static int MostHitPoints(const NetIdentity& ship) {
   return elite == EliteDef::RatPackLevel ? 3000 : 10'000;
 }
 
-void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
+void ServerRespawnSystem::OnRequest(Connection& client) {
+  if (!client.cooldowns["respawn"].TryBegin(pauseBetweenRequests)) return;
+  NetIdentity& ship = *client.Player();
+  const auto* health = ship.Get<PlayerHealth>();
+  if (!health || !health->isDead)
+    return client.Send(RespawnResponseMessage{false, "You are not dead!"});
+  ReturnToSea(client, std::min(+health->maxHp, MostHitPoints(ship)));
+  client.Send(RespawnResponseMessage{true, "Respawn successful!"});
+}
+
+void ServerRespawnSystem::ReturnToSea(Connection& client, int hitPoints) {
+  const NetIdentity& ship = *client.Player();
   auto& health = *ship.Get<PlayerHealth>();
   std::string mapId = health.deathMapId.empty() ? "1-1" : health.deathMapId;
   std::optional<MapPlace> beforeEvent;
@@ -49,7 +50,7 @@ void ServerRespawnSystem::ReturnToSea(Connection& client, NetIdentity& ship) {
     mapId = beforeEvent ? beforeEvent->mapId : "1-1";
     event->OnPlayerRespawnedOutOfTropical(client);
   }
-  health.ServerRespawn(std::max(std::min(health.maxHp.Get(), MostHitPoints(ship)), 1));
+  health.ServerRespawn(std::max(hitPoints, 1));
   const Vec2 place = beforeEvent ? beforeEvent->position : MapZoneManager::RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
   GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());

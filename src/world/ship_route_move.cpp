@@ -42,6 +42,7 @@ void ShipRouteMove::OnUpdate() {
   if (!NetId()) return;
   const auto seconds = float(GetWorld().deltaTime);
   if (IsServerActive()) {
+    fastestPace = std::max(fastestPace, CellsPerSecond());
     voyage.Tick(seconds);
     watch.Tick();
   } else {
@@ -56,6 +57,7 @@ float ShipRouteMove::CellsPerSecond() const {
 SailingPace ShipRouteMove::Pace() const {
   return {*grid, std::max({CellsPerSecond(), speedMinimum, 0.001f})};
 }
+float ShipRouteMove::TakeFastestPace() { return std::exchange(fastestPace, CellsPerSecond()); }
 Cell ShipRouteMove::CurrentCell() const { return grid->At(GetObject().Position().XY()); }
 void ShipRouteMove::Place(Vec2 position) { GetObject().SetPosition(Vec3(position, zBota)); }
 void ShipRouteMove::SetHeading(Vec2 heading) { netMoveDir = lastFacing = heading; }

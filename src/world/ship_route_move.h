@@ -41,6 +41,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller, public Visi
   bool ServerTryStartParkingMove(int cells, int maxSearchRadius);
   bool IsPlayerMovementLockedByDeathOrRevor_Server() const { return helm.IsLocked(); }
   void ApplySailSpeedBonus(float sailMultiplier);  // after a change of sails or elite ship
+  float TakeFastestPace();  // cells a second that it could make since the last call
 
   // Draws the chart of a map in the next frame, before a ship needs it.
   static void EnsureServerPathWarmup(Component& host, Grid* grid, BoxCollider* sea);
@@ -128,6 +129,7 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller, public Visi
   SeaArea sea;
   float zBota = 0;  // the plane on which ships stand
   float speedMinimum = 0.01f;
+  float fastestPace = 0;
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
   Cooldown resync;

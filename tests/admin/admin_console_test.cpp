@@ -5,9 +5,13 @@
 
 #include <thread>
 
+#include "combat/player_health.h"
 #include "engine/clock.h"
 #include "engine/log.h"
 #include "engine/world.h"
+#include "player/player_inventory.h"
+#include "server/login_test.h"
+#include "world/map_zone_manager.h"
 
 namespace {
 
@@ -28,7 +32,8 @@ TEST(AdminConsole, ExplainsWhatItDoesNotUnderstand) {
       {"   ", {}},
       {"--BAN bob 2", {"> --BAN bob 2", banUsage}},
       {"unban", {"> unban", "Usage: unban [username]"}},
-      {"Kick bob", {"> Kick bob", "Unknown command: kick", "Type 'help' for list of commands."}},
+      {"Kick bob", {"> Kick bob", "Player not found: bob"}},
+      {"jump bob", {"> jump bob", "Unknown command: jump", "Type 'help' for list of commands."}},
       {"---", {"> ---", "Unknown command: ", "Type 'help' for list of commands."}},
       {"ban bob 2 cheating", {"> ban bob 2 cheating", "BAN FAILED: bob can still log in."}},
   };
@@ -36,6 +41,71 @@ TEST(AdminConsole, ExplainsWhatItDoesNotUnderstand) {
 
   const Lines help = Answers("-Help now");
   EXPECT_EQ(std::ranges::count(help, "unban [username]                  - Unban a player"), 1);
+}
+
+class ConsoleTest : public GameServerTest {};
+
+TEST_F(ConsoleTest, HelpsAndCorrectsPlayers) {
+  LogIn("Anne");
+  LogIn("bob");
+  const std::pair<const char*, const char*> cases[] = {
+      {"givegold anne 1000", "GOLD: anne +1000 -> Total: 50001000"},
+      {"addgold anne -2147483648", "GOLD: anne -2147483648 -> Total: 0"},
+      {"givegold anne much", "Invalid amount."},
+      {"givepearls anne -1", "PEARLS: anne -1 -> Total: 49999999"},
+      {"giveexp anne -5", "EXP: anne +-5 -> Total: -5"},
+      {"giveep anne 0", "ELITE POINTS: anne +0 -> Total: 0"},
+      {"setlevel anne 15", "LEVEL: anne 1 -> 10"},
+      {"setlevel carol 15", "Player not found: carol"},
+      {"addquest anne active Tropical Leviathan 1",
+       "QUEST ADD FAILED: anne active Tropical Leviathan +1 -> Quest not found. Use quest "
+       "id/title, active, or an active objective name."},
+      {"sethp anne 5000", "SET HP: anne -> 5000/15000"},
+      {"heal anne", "HEALED: anne -> 15000/15000"},
+      {"setmaxhp anne 0", "SET MAX HP: anne -> 1/1"},
+      {"godmode anne", "GOD MODE ON: anne (HP set to 999999)"},
+      {"godmode ANNE", "GOD MODE OFF: ANNE (HP restored to 15000/15000)"},
+      {"respawn anne", "anne is not dead."},
+      {"setplayerspeed anne 50", "SPEED: anne -> x10.00"},
+      {"teleport anne 1-3", "Unknown map: 1-3"},
+      {"tp anne 2-1 301 oops", "TELEPORTED: anne -> 2-1 (301,0)"},
+      {"tpto bob carol", "Target player not found: carol"},
+  };
+  for (const auto& [line, answer] : cases) EXPECT_EQ(Answers(line).back(), answer) << line;
+  Answers("tpto bob anne");
+  EXPECT_EQ(ServerShip("bob")->Get<MapZoneManager>()->currentMapId, "2-1");
+}
+
+TEST_F(ConsoleTest, RespawnLeadsBackToSea) {
+  LogIn("anne");
+  auto* inventory = ServerShip("anne")->Get<PlayerInventory>();
+  inventory->AddEquipment("equip_armor", 5);
+  inventory->armorActive = true;
+  Answers("kill anne");
+  auto* health = ServerShip("anne")->Get<PlayerHealth>();
+  EXPECT_TRUE(health->isDead) << "armour is of no use";
+  StepFor(5);
+  EXPECT_EQ(ServerShip("anne")->Get<MapZoneManager>()->currentMapId, "Revor");
+  Answers("respawn anne");
+  EXPECT_FALSE(health->isDead);
+  EXPECT_EQ(health->hp, 15000);
+  EXPECT_EQ(ServerShip("anne")->Get<MapZoneManager>()->currentMapId, "1-1");
+}
+
+TEST_F(ConsoleTest, ListsWhatGoesOn) {
+  LogIn("Anne");
+  const auto has = [](const std::vector<std::string>& lines, std::string_view text) {
+    return std::ranges::any_of(lines, [&](auto& line) { return line.find(text) != line.npos; });
+  };
+  const auto players = Answers("list");
+  EXPECT_TRUE(has(players, "[1] Anne (ID:1) | ONLINE | Map:1-1 | Gold:50000000"));
+  EXPECT_EQ(players.back(), "Total: 1 players (online=1, offline=0)");
+  EXPECT_TRUE(has(Answers("info anne"), "Level: 1"));
+  EXPECT_TRUE(has(Answers("stats"), "Logged In: 1"));
+  EXPECT_TRUE(has(Answers("mapstats"),
+                  "[1-1] players=1 offline=0 npc=0 animals=0 glitters=0 -> "
+                  "NPC ACTIVE"));
+  EXPECT_TRUE(has(Answers("quests anne"), "[0] id=quest_1_1 | "));
 }
 
 TEST(AdminConsole, ObeysStandardInputUntilItEnds) {

@@ -110,6 +110,17 @@ TEST_F(LoginScreenTest, TakesALoginFromTheKeyboard) {
   EXPECT_EQ(*login.baseHash, LoginManager::ComputeSHA256("sea&salt"));
 }
 
+TEST_F(LoginScreenTest, TabLeadsRoundTheFieldsThatCanBeSeen) {
+  Click("Register");
+  const char* const fields[] = {"EmriRegister", "EmailRegister", "PasswordRegister",
+                                "ConfirmPasswordRegister", "EmriRegister"};
+  for (const char* field : fields) {  // the login's own fields lie behind the panel
+    Input::Get().Press(Key::Tab);
+    Step();
+    EXPECT_TRUE(Element(field).Get<InputField>()->IsFocused()) << field;
+  }
+}
+
 TEST_F(LoginScreenTest, RefusalsAreShownAndSpaceTheNextAttempt) {
   PressLogin("", "");
   EXPECT_EQ(Status(), "Enter username and password!");

@@ -94,6 +94,7 @@ class GameServerTest : public DatabaseTest {
   void SetUp() override {
     DatabaseTest::SetUp();
     if (IsSkipped()) return;
+    MakeWebTables();
     dataFolder = std::filesystem::temp_directory_path() / ("tidewake-" + std::to_string(getpid()));
     setenv("XDG_DATA_HOME", dataFolder.c_str(), true);
     line.emplace(connectionString);

@@ -82,21 +82,31 @@ def button(name, dark, light, metal=BRASS):
     finish(name, picture, (18, 18, 18, 16))
 
 
-def close():
+def round_button(name, surface, draw_sign):
+    """A coloured stone in a brass ring, with a brass sign on it."""
     size = (96, 96)
     picture = Image.new("RGBA", size)
-    disc, ring, cross = (Image.new("L", size) for _ in range(3))
+    disc, ring, sign = (Image.new("L", size) for _ in range(3))
     ImageDraw.Draw(disc).ellipse((6, 4, 89, 87), 255)
     ImageDraw.Draw(ring).ellipse((6, 4, 89, 87), 255)
     ImageDraw.Draw(ring).ellipse((16, 14, 79, 77), 0)
-    for line in ((33, 31, 62, 60), (62, 31, 33, 60)):
-        ImageDraw.Draw(cross).line(line, 255, 10)
+    draw_sign(ImageDraw.Draw(sign))
     picture.alpha_composite(shadow(disc, 3, 0.8, (0, 4)))
-    picture.alpha_composite(cast(disc, RUBY, 22, flat=0.5))
+    picture.alpha_composite(cast(disc, surface, 22, flat=0.5))
     picture.alpha_composite(cast(ring, BRASS, 5))
-    picture.alpha_composite(shadow(cross, 2, 0.8, (0, 2)))
-    picture.alpha_composite(cast(cross, BRASS, 4, flat=0.85))
-    finish("close", picture)
+    picture.alpha_composite(shadow(sign, 2, 0.8, (0, 2)))
+    picture.alpha_composite(cast(sign, BRASS, 4, flat=0.85))
+    finish(name, picture)
+
+
+def cross(pen):
+    for line in ((33, 31, 62, 60), (62, 31, 33, 60)):
+        pen.line(line, 255, 10)
+
+
+def turning_arrow(pen):
+    pen.arc((28, 26, 67, 65), 0, 270, 255, 8)
+    pen.polygon((46, 18, 46, 42, 64, 30), 255)
 
 
 def frame():
@@ -195,7 +205,8 @@ if __name__ == "__main__":
     button("button", (84, 42, 20), (140, 78, 38))
     button("button_green", (30, 62, 26), (62, 108, 46))
     button("button_red", (92, 20, 14), (146, 44, 30))
-    close()
+    round_button("close", RUBY, cross)
+    round_button("turn", IRON, turning_arrow)
     dot()
     frame()
     small_pieces()

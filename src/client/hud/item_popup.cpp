@@ -8,6 +8,7 @@
 #include "client/hud/item_use.h"
 #include "client/hud/time_left.h"
 #include "client/kit/palette.h"
+#include "client/kit/way_inside.h"
 #include "client/kit/window.h"
 #include "engine/input.h"
 #include "engine/ui/layout.h"
@@ -83,11 +84,7 @@ void ItemPopup::Place() {
   auto& list = *Get<RectTransform>();
   const Rect own = list.ScreenBounds();
   const float scale = RectFrame::Of(GetObject()).toScreen.y.Length();
-  const auto within = [](float place, float size, float low, float room) {
-    return std::max(std::min(place, low + room - size), low);
-  };
-  const Vec2 corner{
-      within(over.Center().x - own.width / 2, own.width, screen.x, screen.width),
-      within(over.y + over.height + gap * scale, own.height, screen.y, screen.height)};
-  list.SetScreenPosition(list.ScreenPosition() + corner - own.Min());
+  const Vec2 corner{over.Center().x - own.width / 2, over.Max().y + gap * scale};
+  const Rect wanted = Rect::Between(corner, corner + own.Size());
+  list.SetScreenPosition(list.ScreenPosition() + corner - own.Min() + WayInside(wanted, screen));
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "client/shell/ui_configurator.h"
+#include "client/kit/way_inside.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/ui/rect_transform.h"
@@ -49,13 +49,12 @@ Rect DragPanel::Grip() const {
 }
 
 void DragPanel::OnBeginDrag(const PointerEvent& event) {
-  canDrag = event.button == PointerButton::Left && !UIConfigurator::IsActive() &&
-            Grip().Contains(event.pressPosition);
+  canDrag = event.button == PointerButton::Left && Grip().Contains(event.pressPosition);
   dragOffset = Get<RectTransform>()->AnchoredPosition() - InParent(event.pressPosition);
 }
 
 void DragPanel::OnDrag(const PointerEvent& event) {
-  if (!canDrag || UIConfigurator::IsActive()) return;
+  if (!canDrag) return;
   Get<RectTransform>()->SetAnchoredPosition(InParent(event.position) + dragOffset);
   KeepWithinReach();
 }
@@ -69,19 +68,10 @@ void DragPanel::OnEndDrag(const PointerEvent&) {
   settings.Save();
 }
 
-// How far a stretch must move so that `least` of it lies within another one.
-static float WayBack(float from, float size, float withinFrom, float withinSize, float least) {
-  least = std::min({least, size, withinSize});
-  const float low = withinFrom + least - size, high = withinFrom + withinSize - least;
-  return std::clamp(from, low, high) - from;
-}
-
 void DragPanel::KeepWithinReach() {
   if (GetWorld().headless) return;
-  const Rect grip = Grip(), safe = Input::Get().SafeArea();
   const Vec2 least = leastInSight * RectFrame::Of(GetObject()).toScreen.y.Length();
-  const Vec2 way{WayBack(grip.x, grip.width, safe.x, safe.width, least.x),
-                 WayBack(grip.y, grip.height, safe.y, safe.height, least.y)};
+  const Vec2 way = WayInside(Grip(), Input::Get().SafeArea(), least);
   if (way == Vec2()) return;
   auto& window = *Get<RectTransform>();
   window.SetScreenPosition(window.ScreenPosition() + way);

@@ -1,5 +1,6 @@
 #include "client/shell/side_menu_toggle.h"
 
+#include "client/shell/player_death_ui_manager.h"
 #include "engine/fields.h"
 #include "engine/ui/selectable.h"
 #include "engine/world.h"
@@ -14,7 +15,7 @@ void BarToggle::Fields(FieldVisitor& field) {
 
 void BarToggle::OnStart() {
   isOpen = GetWorld().settings.GetInt(settingsKey, isOpen) == 1;
-  toggleButton->clicked.Add(*this, [this] { Toggle(); });
+  toggleButton->clicked.Add(*this, [this] { OnToggleClicked(); });
   ForceRefreshPanel();
 }
 
@@ -25,4 +26,8 @@ void BarToggle::Toggle() {
   ForceRefreshPanel();
   GetWorld().settings.SetInt(settingsKey, isOpen);
   GetWorld().settings.Save();
+}
+
+void SideMenuToggle2::OnToggleClicked() {
+  if (!PlayerDeathUIManager::IsDead()) Toggle();
 }

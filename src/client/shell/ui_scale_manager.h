@@ -1,8 +1,15 @@
 #pragma once
 #include "engine/component.h"
+#include "engine/draw/shapes.h"
 
-// Draws the HUD as large as the player wants it.
+// Draws HUD and windows as large as the player wants them, but no window larger than the screen.
 class UIScaleManager : public Component {
  public:
-  static void ApplyScale() {}
+  static void ApplyScale();
+
+  void OnUpdate() override;
+
+ private:
+  size_t canvasCount = 0;
+  Rect screen;  // its free part at the last pass
 };

@@ -5,7 +5,6 @@
 
 #include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
-#include "client/shell/mobile_safe_area_layout.h"
 #include "client/shell/player_death_ui_manager.h"
 #include "client/shell/settings_menu.h"
 #include "client/view/mobile_hud_controls.h"
@@ -43,10 +42,8 @@ void CameraWASD_ReturnToShip::OnStart() {
   camera = Get<Camera>();
   object.GetOrAdd<SettingsMenu>();
   object.GetOrAdd<ViewportFrameController>();
-  if (Input::Get().IsMobile()) {
-    if (!GetWorld().FindFirst<MobileHudControls>()) object.Add<MobileHudControls>();
-    if (!GetWorld().FindFirst<MobileSafeAreaLayout>()) object.Add<MobileSafeAreaLayout>();
-  }
+  if (Input::Get().IsMobile() && !GetWorld().FindFirst<MobileHudControls>())
+    object.Add<MobileHudControls>();
   if (Object* focus = GetWorld().FindInScene("focusanije")) {
     focusPicture = focus->Get<Image>();
     if (focusPicture) focusPicture->alphaThreshold = 0.1f;

@@ -43,17 +43,16 @@ Vec2 MobileHudControls::CameraMove() {
 
 void MobileHudControls::OnCreate() {
   Object& hud = GetWorld().Create("MobileHudControls", &GetObject());
-  hud.Add<Canvas>().order = 5000;
+  auto& canvas = hud.Add<Canvas>();
+  canvas.order = 5000;
+  canvas.insideSafeArea = true;
   const Sprite circle = Circle();
   base = AddCircle(hud, "MobileJoystickBase", circle, baseSize, 0.38f);
   base->GetObject().Add<MobileJoystickDrag>().owner = *this;
   knob = AddCircle(base->GetObject(), "Knob", circle, knobSize, 0.72f);
   knob->Get<Image>()->pointerTarget = false;
-
-  const Vec2 screen = Input::Get().ScreenSize(), safe = Input::Get().SafeArea().Min();
   base->SetAnchors({0, 0});
-  base->SetAnchoredPosition(fromCorner + Vec2{safe.x * 1920 / std::max(screen.x, 1.f),
-                                              safe.y * 1080 / std::max(screen.y, 1.f)});
+  base->SetAnchoredPosition(fromCorner);
 }
 
 void MobileHudControls::OnDisable() { deflection = {}; }

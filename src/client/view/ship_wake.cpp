@@ -7,7 +7,7 @@
 
 static const Registered<ShipWake> registered;
 
-static constexpr double interval = 0.05;
+static constexpr double interval = 0.09;
 static constexpr float flatness = 0.5f;  // height by width of a circle on the water, as one sees it
 static constexpr Color white{0.9f, 0.97f, 1, 1};
 
@@ -16,7 +16,7 @@ void ShipWake::OnCreate() {
   hull = GetObject().Child("Ship")->Get<SpriteRenderer>();
   foam = GetWorld().Create("Wake", &GetObject()).Add<Particles>();
   foam->SetOrder(2);
-  foam->limit = 120;
+  foam->limit = 70;
   foam->size = {{0, 0.6f}, {0.3f, 1.1f}, {1, 1.8f}};
   foam->opacity = {{0, 0.4f}, {0.1f, 1}, {0.4f, 0.5f}, {1, 0}};
 }
@@ -43,13 +43,13 @@ void ShipWake::Emit(Vec2 course) {
     foam->Emit({.position = middle + seen(ahead * 0.85f + aside * (side * 0.1f)),
                 .velocity = seen(aside * (side * random.Float(0.55f, 0.75f))),
                 .life = random.Float(0.9f, 1.3f),
-                .size = size * random.Float(0.22f, 0.34f),
+                .size = size * random.Float(0.28f, 0.42f),
                 .color = white * Color{1, 1, 1, 0.45f}});
     foam->Emit({.position = middle + seen(ahead * -random.Float(0.8f, 1) +
                                           aside * (side * random.Float(0, 0.2f))),
                 .velocity = seen(aside * (side * random.Float(0.02f, 0.1f))),
                 .life = random.Float(1.2f, 1.9f),
-                .size = size * random.Float(0.3f, 0.5f),
+                .size = size * random.Float(0.4f, 0.6f),
                 .color = white * Color{1, 1, 1, 0.28f}});
   }
 }

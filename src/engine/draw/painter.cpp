@@ -18,12 +18,20 @@ namespace {
 // Upright boxes end on whole pixels: their edges are crisp, and neighbours neither overlap nor
 // part.
 void Corners(const Rect& box, const Affine& place, Vec2 (&corners)[4]) {
-  corners[0] = place(box.Min());
-  corners[1] = place({box.x + box.width, box.y});
-  corners[2] = place(box.Max());
-  corners[3] = place({box.x, box.y + box.height});
-  if (!place.IsUpright()) return;
-  for (Vec2& corner : corners) corner = {std::round(corner.x), std::round(corner.y)};
+  Vec2 low = place(box.Min()), high = place(box.Max());
+  if (place.IsUpright()) {
+    // Not round(), which is a call for each of the four.
+    const auto whole = [](float x) { return float(int(x + 32768.5f) - 32768); };
+    low = {whole(low.x), whole(low.y)};
+    high = {whole(high.x), whole(high.y)};
+    corners[1] = {high.x, low.y};
+    corners[3] = {low.x, high.y};
+  } else {
+    corners[1] = place({box.x + box.width, box.y});
+    corners[3] = place({box.x, box.y + box.height});
+  }
+  corners[0] = low;
+  corners[2] = high;
 }
 
 Rect Part(const Rect& whole, const Rect& fraction) {
@@ -145,14 +153,47 @@ inline Vertex Painter::Corner(Vec2 at, Pixel color, Vec2 uv) const {
 }
 
 void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
-  int first = int(corners.size());
-  Vec2 low = part.Min(), high = part.Max();
-  corners.insert(corners.end(),
-                 {Corner(at[0], color, low), Corner(at[1], color, {high.x, low.y}),
-                  Corner(at[2], color, high), Corner(at[3], color, {low.x, high.y})});
+  const int first = int(corners.size());
+  const Vertex low = Corner(at[0], color, part.Min()), high = Corner(at[2], color, part.Max());
+  corners.push_back(low);
+  corners.push_back({{at[1].x, height - at[1].y}, low.color, {high.uv.x, low.uv.y}});
+  corners.push_back(high);
+  corners.push_back({{at[3].x, height - at[3].y}, low.color, {low.uv.x, high.uv.y}});
   // Without a graphics card, the library knows a box by this diagonal. As two triangles a large one
   // would make it compute past its integers and read beyond the texture.
-  indices.insert(indices.end(), {first, first + 1, first + 3, first + 1, first + 2, first + 3});
+  for (const int next : {0, 1, 3, 1, 2, 3}) indices.push_back(first + next);
+}
+
+void Painter::Squares(const SpriteData& picture, std::span<const Square> squares) {
+  Texture* texture = picture.texture.get();
+  if (!texture || squares.empty()) return;
+  const Rect part = picture.TextureBox();
+  float shrink = 1;
+  if (texture->HasSmallVersions()) {
+    float largest = 1;
+    for (const Square& square : squares) largest = std::max(largest, square.right.SquaredLength());
+    shrink = picture.pixels.width / (2 * std::sqrt(largest));
+  }
+  Use(texture, shrink);
+
+  int first = int(corners.size());
+  corners.resize(corners.size() + squares.size() * 4);
+  Vertex* corner = &corners[size_t(first)];
+  const Vec2 low{part.x, 1 - part.y}, high{part.Max().x, 1 - part.Max().y};
+  for (const Square& square : squares) {
+    const Vec2 middle{square.middle.x, height - square.middle.y};
+    const Vec2 right{square.right.x, -square.right.y}, up{-square.right.y, -square.right.x};
+    Pixel color = square.color;
+    if (opacity < 1) color.a = uint8_t(float(color.a) * opacity + 0.5f);
+    *corner++ = {middle - right - up, color, low};
+    *corner++ = {middle + right - up, color, {high.x, low.y}};
+    *corner++ = {middle + right + up, color, high};
+    *corner++ = {middle - right + up, color, {low.x, high.y}};
+  }
+  const size_t firstIndex = indices.size();
+  indices.resize(firstIndex + squares.size() * 6);
+  for (int* index = &indices[firstIndex]; first < int(corners.size()); first += 4)
+    for (const int next : {0, 1, 3, 1, 2, 3}) *index++ = first + next;
 }
 
 void Painter::Draw(const Sprite& sprite, const Affine& place, const Color& color) {
@@ -217,9 +258,12 @@ void Painter::Slice(const Sprite& sprite, const Rect& box, const Affine& place, 
 void Painter::Triangles(Texture* texture, std::span<const Vertex> from,
                         std::span<const int> order) {
   Use(texture, 1);
-  int first = int(corners.size());
-  for (const Vertex& corner : from) corners.push_back(Corner(corner.at, corner.color, corner.uv));
-  for (int index : order) indices.push_back(first + index);
+  const size_t first = corners.size(), firstIndex = indices.size();
+  corners.resize(first + from.size());
+  for (size_t i = 0; i < from.size(); ++i)
+    corners[first + i] = Corner(from[i].at, from[i].color, from[i].uv);
+  indices.resize(firstIndex + order.size());
+  for (size_t i = 0; i < order.size(); ++i) indices[firstIndex + i] = int(first) + order[i];
 }
 
 namespace {

@@ -44,6 +44,12 @@ class Painter {
   void Tiled(Texture& texture, std::span<const Vertex> corners, std::span<const int> indices);
   // The corners in order around the box, the lower left first.
   void Quad(Texture* texture, const Rect& part, const Vec2 (&corners)[4], Pixel color);
+  // One picture many times, quickly: a frame may hold ten thousand.
+  struct Square {
+    Vec2 middle, right;  // pixels; `right` leads from the middle to the right edge
+    Pixel color;
+  };
+  void Squares(const SpriteData& picture, std::span<const Square> squares);
 
   // Nothing is drawn outside; clips within clips shrink. In whole screen pixels.
   void PushClip(const Rect& box);

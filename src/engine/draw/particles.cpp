@@ -74,15 +74,22 @@ const SpriteData& Particles::PictureOf(const Living& one) const {
 }
 
 void Particles::Draw(Painter& painter, const Affine& toScreen) const {
+  static std::vector<Painter::Square> squares;  // for all: it keeps its room
+  squares.clear();
+  const SpriteData* picture = nullptr;
   const float scale = toScreen.y.Length() / 2;
+  const Color tint = Tint();
   for (const Living& one : living) {
-    const SpriteData& picture = PictureOf(one);
-    if (!picture.texture) continue;
+    if (const SpriteData& next = PictureOf(one); &next != picture) {
+      if (picture) painter.Squares(*picture, squares);
+      squares.clear();
+      picture = &next;
+    }
     const float t = one.age / one.life, reach = one.size * size(t) * scale;
-    const Affine place = Affine::Place(toScreen(one.position), one.turn, {reach, reach});
-    Color shade = one.color * color(t) * Tint();
+    Color shade = one.color * color(t) * tint;
     shade.a *= opacity(t);
-    painter.Quad(picture.texture.get(), picture.TextureBox(),
-                 {place({-1, -1}), place({1, -1}), place({1, 1}), place({-1, 1})}, shade);
+    const Vec2 right = Affine::Place({}, one.turn, {reach, reach}).x;
+    squares.push_back({toScreen(one.position), right, shade});
   }
+  if (picture) painter.Squares(*picture, squares);
 }

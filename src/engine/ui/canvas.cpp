@@ -16,6 +16,7 @@ void Canvas::Fields(FieldVisitor& field) {
   field("referenceSize", referenceSize);
   field("match", match);
   field("scale", scale);
+  field("insideSafeArea", insideSafeArea);
 }
 
 void Canvas::OnCreate() {

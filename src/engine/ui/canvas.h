@@ -15,6 +15,7 @@ class Canvas : public Component {
   Vec2 referenceSize{1920, 1080};
   float match = 0.5f;
   float scale = 1;
+  bool insideSafeArea = false;  // covers only what notches and rounded corners leave free
 
   bool IsRoot() const;
   float PixelsPerUnit() const;

@@ -180,22 +180,8 @@ void InputField::Press(const Input::Event& event) {
       if (self) EndEdit();
       return;
     }
-    case Key::Tab:
-      return FocusNext(shift);
     case Key::Escape:
       return EndEdit();
-  }
-}
-
-void InputField::FocusNext(bool backwards) {
-  const Object* form = GetObject().Parent();
-  if (!form) return;
-  const std::vector<Object*>& elements = form->Children();
-  const size_t count = elements.size(), step = backwards ? count - 1 : 1;
-  const auto self = size_t(std::ranges::find(elements, &GetObject()) - elements.begin());
-  for (size_t at = (self + step) % count; at != self; at = (at + step) % count) {
-    auto* field = elements[at]->Get<InputField>();
-    if (field && field->IsRunning() && field->IsInteractable()) return field->Focus();
   }
 }
 

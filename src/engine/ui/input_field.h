@@ -5,7 +5,7 @@
 
 // A line that the player types into. `text` shows it and `placeholder` shows while it is empty; the
 // texts "Text" and "Placeholder" somewhere below if none are set. A scene may name an "action",
-// which Enter runs; Tab leads to the next field beside this one.
+// which Enter runs. Tab leads through the fields that can be seen, as one reads.
 class InputField : public Selectable, public DragReceiver {
  public:
   Signal<const std::string&> changed;
@@ -45,7 +45,6 @@ class InputField : public Selectable, public DragReceiver {
   float CaretX(size_t at);  // in the text's layout
   void Show();
   void ScrollToCaret();
-  void FocusNext(bool backwards);
 
   NamedOperation action;
   std::string value;

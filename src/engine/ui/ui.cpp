@@ -13,6 +13,7 @@
 #include "engine/world.h"
 
 static constexpr float kDragDistance = 10;  // pixels; less is a shaky click
+static constexpr float kRowHeight = 24;     // pixels; fields nearer than that stand in one row
 
 Ui& Ui::Get() {
   static PerWorld<Ui> ui;
@@ -243,6 +244,8 @@ void Ui::Take(const Input::Event& event) {
       if (isMouseButton) {
         Move(mousePointer(event.code), event.position);
         Press(mousePointer(event.code));
+      } else if (event.code == Key::Tab) {
+        FocusNextField(event.shift);
       } else if (InputField* field = FocusedField()) {
         field->Press(event);
       }
@@ -354,4 +357,32 @@ void Ui::Release(Pointer& pointer) {
   }
   pointer.isDragging = false;
   pointer.event.dragged = pointer.clickable = pointer.draggable = nullptr;
+}
+
+// Row by row from the top, each from the left, and round. What covers a field hides it.
+void Ui::FocusNextField(bool backwards) {
+  struct Stop {
+    InputField* field;
+    Vec2 place;
+  };
+  std::vector<Stop> stops;
+  World::Current().ForEach<InputField>([&](InputField& field) {
+    const Vec2 place = field.Get<RectTransform>()->ScreenBounds().Center();
+    const auto hits = HitsAt(place);
+    if (field.IsInteractable() && !hits.empty() && hits.front()->GetAbove<InputField>() == &field)
+      stops.push_back({&field, place});
+  });
+  if (stops.empty()) return;
+  std::ranges::sort(stops, std::ranges::greater(), [](auto& stop) { return stop.place.y; });
+  for (auto row = stops.begin(); row != stops.end();) {
+    const auto end = std::find_if(
+        row, stops.end(), [&](auto& stop) { return row->place.y - stop.place.y > kRowHeight; });
+    std::sort(row, end, [](auto& a, auto& b) { return a.place.x < b.place.x; });
+    row = end;
+  }
+  const size_t count = stops.size();
+  const auto now = size_t(std::ranges::find(stops, FocusedField(), &Stop::field) - stops.begin());
+  const size_t next =
+      now == count ? (backwards ? count - 1 : 0) : (now + (backwards ? count - 1 : 1)) % count;
+  stops[next].field->Focus();
 }

@@ -44,6 +44,7 @@ class Ui {
   void Move(Pointer& pointer, Vec2 position);
   void Press(Pointer& pointer);
   void Release(Pointer& pointer);
+  void FocusNextField(bool backwards);
   void BeginDrag(Pointer& pointer);
   void Hit(Pointer& pointer);
   void ForEachHit(Vec2 point, auto&& visit);  // the topmost last
