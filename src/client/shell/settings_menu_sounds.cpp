@@ -32,6 +32,11 @@ void SettingsMenu::ApplyAmbientVolume(float volume) {
     sea->Play();
 }
 
+void SettingsMenu::SetVolumes() {
+  sea->SetVolume(GameKeybinds::Get().AmbientVolume);
+  repair->SetVolume(GameKeybinds::Get().RepairVolume);
+}
+
 void SettingsMenu::PlayCannonShot() {
   const float volume = GameKeybinds::Get().CannonVolume;
   if (!isInWorld || volume <= 0) return;

@@ -2,6 +2,7 @@
 
 #include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
+#include "client/shell/settings_menu.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/local_ship_click_input.h"
 #include "client/view/mobile_input.h"
@@ -29,6 +30,7 @@ void LocalClickTileHighlight::Fields(FieldVisitor& field) {
 void LocalClickTileHighlight::OnStart() {
   World& world = GetWorld();
   if (!IsLocalPlayer() || world.headless) return SetEnabled(false);
+  if (auto* settings = world.FindFirst<SettingsMenu>()) settings->ForceApplyAllSettings();
   grid = world.FindFirst<Grid>();
   const Object* marker = world.Template(highlightTemplate);
   if (!grid || !marker) {

@@ -112,6 +112,11 @@ void Slider::OnPointerDown(const PointerEvent& event) {
   OnDrag(event);
 }
 
+void Slider::OnPointerUp(const PointerEvent& event) {
+  Selectable::OnPointerUp(event);
+  released();
+}
+
 void Slider::OnDrag(const PointerEvent& event) {
   if (event.button != PointerButton::Left || !IsInteractable()) return;
   const Object& line = LineOf(handle ? handle : fill, GetObject());

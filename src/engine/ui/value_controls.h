@@ -24,6 +24,7 @@ class Toggle : public Selectable, public ClickReceiver {
 class Slider : public Selectable, public DragReceiver {
  public:
   Signal<float> changed;
+  Signal<> released;  // the player has let go of it
   Ref<RectTransform> fill, handle;
   bool vertical = false;  // from bottom to top
 
@@ -35,6 +36,7 @@ class Slider : public Selectable, public DragReceiver {
   void SetWhole(bool whole);             // whole numbers only
 
   void OnPointerDown(const PointerEvent& event) override;
+  void OnPointerUp(const PointerEvent& event) override;
   bool DragsAtOnce() const override { return true; }
   void OnDrag(const PointerEvent& event) override;
   void OnCreate() override;
