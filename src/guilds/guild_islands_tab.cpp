@@ -3,11 +3,13 @@
 #include "client/kit/palette.h"
 #include "client/view/world_health_bar.h"
 #include "engine/clock.h"
+#include "engine/draw/sprite_renderer.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/ui/text.h"
 #include "engine/ui/value_controls.h"
 #include "engine/world.h"
+#include "guilds/guild_island_spawner.h"
 #include "guilds/guild_island_ui.h"
 #include "guilds/guild_ui.h"
 #include "guilds/tower_strength.h"
@@ -105,20 +107,30 @@ void GuildIslandUI::FillIsland(const Element& row, const Island& island) {
   }
 }
 
+// As the tower stands in the sea.
+static Sprite PictureOf(const std::string& islandId, uint8_t level) {
+  Sprite picture;
+  World::Current().ForEach<GuildIslandSpawner>([&](const GuildIslandSpawner& island) {
+    const Object* tower =
+        island.islandId == islandId ? island.GetTowerPrefabForLevel(level) : nullptr;
+    if (tower) picture = tower->GetBelow<SpriteRenderer>(true)->GetSprite();
+  });
+  return picture;
+}
+
 void GuildIslandUI::FillTower(const Element& cell, const std::string& islandId, const Cell& tower) {
   const bool isStanding = tower.level > 0 && tower.isAfloat;
   const bool isBuilt = tower.level == 0 && tower.isUpgrading;
+  Sprite picture;  // none of an empty place
+  if (isStanding || isBuilt)
+    picture = PictureOf(islandId, std::max(tower.level, tower.upgradeTargetLevel));
+  else if (tower.level > 0)
+    picture = Sprites::Load("Towers/ruin");
+  cell("Icon").Picture(picture).Get<Image>()->color.a = isBuilt ? 0.35f : 1;
+  cell("Lbl").Write(Concat(tower.slot + 1));
   cell.Select(tower.isSelected).Click(*this, [this, islandId, slot = tower.slot] {
     SelectTower(islandId, slot);
   });
-  cell("Lbl").Write(Concat(tower.slot + 1));
-  cell("Icon")
-      .Picture(
-          tower.level == 0 && !isBuilt
-              ? Sprite()
-              : Sprites::Load(tower.level > 0 && !tower.isAfloat ? "Towers/ruin" : "Towers/tower"))
-      .Get<Image>()
-      ->color.a = isBuilt ? 0.35f : 1;
   cell("Hit").Show(tower.isHit);
   cell("Repair").Show(tower.isRepairing);
   cell("Upgrade").Show(tower.isUpgrading);
