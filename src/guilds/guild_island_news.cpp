@@ -89,7 +89,7 @@ void GuildIslandSystem::SendSnapshots(const std::function<bool(int guildId)>& is
     if (guildId > 0 && isDue(guildId)) watchers[guildId].push_back(client.Get());
   }
   for (const auto& [guildId, members] : watchers)
-    NetServer::Current().SendToEach(members, BuildSnapshotForGuild(guildId));
+    NetServer::Current().SendTo(members, BuildSnapshotForGuild(guildId));
 }
 
 void GuildIslandSystem::SendDirtySnapshots() {

@@ -74,7 +74,7 @@ class NetServer {
     SendToAllBytes(EncodeMessage(scratch, message));
   }
   template <class M>
-  void SendToEach(const std::vector<Connection*>& receivers, const M& message) {
+  void SendTo(const std::vector<Connection*>& receivers, const M& message) {
     SendTo(receivers, nullptr, EncodeMessage(scratch, message));
   }
   template <class M>

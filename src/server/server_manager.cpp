@@ -11,6 +11,7 @@
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "guilds/guild_system.h"
+#include "market/bid_market_system.h"
 #include "market/web_shop.h"
 #include "net/guard.h"
 #include "net/net_server.h"
@@ -19,8 +20,9 @@
 #include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
-#include "server/server_login_system.h"
 #include "server/server_performance.h"
+#include "social/chat_system.h"
+#include "social/ship_spy_server.h"
 #include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
@@ -35,12 +37,15 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"BidMarketSystem", Create<BidMarketSystem>},
     {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
     {"[Guild] GuildSystem", Create<GuildSystem>},
+    {"[Chat] ChatSystem", Create<ChatSystem>},
+    {"[ShipSpy] Server", Create<ShipSpyServer>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {
@@ -130,9 +135,4 @@ bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
   const bool isQuick =
       !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
   return passage.LetsPass(client, isQuick);
-}
-
-void ServerManager::RenameLoggedUser(const std::string& oldUsername,
-                                     const std::string& newUsername) {
-  ServerLoginSystem::RenameUser(oldUsername, newUsername);
 }
