@@ -64,6 +64,9 @@ class GuildTest : public GameServerTest {
   PlayerCurrency& Purse(const std::string& name) {
     return *ServerShip(name)->Get<PlayerCurrency>();
   }
+  void SetGold(const std::string& name, int gold) {  // as if it was earned
+    Purse(name).Receive(gold - Purse(name).gold, 0, 0);
+  }
   int GuildOf(const std::string& name) { return GuildSystem::GetGuildId(Id(name)); }
   template <class T = int64_t>
   T Select(const std::string& sql) {
@@ -83,6 +86,7 @@ class GuildTest : public GameServerTest {
       const int id = Select<int>("SELECT id FROM accounts WHERE username='" + names[i] + "'");
       Execute(Concat("INSERT INTO guild_members VALUES (", guildId, ",", id, ",", roles[i], ")"));
       LogIn(names[i]);
+      WaitUntil([&] { return GuildOf(names[i]) == guildId; });
     }
     return guildId;
   }
@@ -99,12 +103,13 @@ TEST_F(GuildTest, FoundingOneTakesTheFeeAndTheName) {
       {{"Loot", "AAA", std::string(201, 'x')}, "Description is too long! (max 200)"},
   };
   for (auto& [order, answer] : refused) EXPECT_EQ(Order(anne, order), answer);
-  Purse("anne").gold = 299'999;
+  SetGold("anne", 299'999);
   EXPECT_EQ(Order(anne, GuildCreateMessage{"Loot", "ab1", ""}),
             "Not enough gold! (Required: 300,000 gold)");
 
   // Both want the same tag at the same moment.
-  Purse("anne").gold = Purse("bob").gold = 300'000;
+  SetGold("anne", 300'000);
+  SetGold("bob", 300'000);
   StepFor(1.6);
   anne.answers.clear();
   anne.Send(GuildCreateMessage{" Loot ", "ab1", {}});
@@ -221,6 +226,7 @@ TEST_F(GuildTest, WhoLeavesHasToWait) {
   EXPECT_NEAR(rest(Order(LogIn("cora"), GuildCreateMessage{"Wolves", "WLF", ""})), 6 * 3600, 60);
   EXPECT_NEAR(rest(Order(LogIn("bob"), GuildApplyMessage{guildId})), 12 * 3600, 60);
   TestPlayer& leader = LogIn("anne");
+  WaitUntil([&] { return GuildOf("anne") == guildId; });
   EXPECT_EQ(Order(leader, GuildDisbandMessage{}), "Guild disbanded!");
   EXPECT_EQ(GuildOf("anne"), 0);
   EXPECT_NEAR(rest(Order(leader, GuildApplyMessage{guildId})), 12 * 3600, 60);
@@ -244,7 +250,7 @@ TEST_F(GuildTest, KeepsEveryCoin) {
   auto player = players.begin();
   TestPlayer &anne = *player++, &bob = *player++, &cora = *player;
   const int corasId = Id("cora");
-  Purse("cora").gold = 1'000'000;
+  SetGold("cora", 1'000'000);
   EXPECT_EQ(Order(cora, GuildDonateMessage{-5}), "Amount must be positive!");
   EXPECT_EQ(Order(cora, GuildDonateMessage{1'000'001}), "Not enough gold!");
 
@@ -268,7 +274,7 @@ TEST_F(GuildTest, KeepsEveryCoin) {
             (std::set<std::string>{"Gold sent!", "Treasury does not have enough gold! (400,000)"}));
   EXPECT_EQ(Stored<int>("gold", "cora"), 600'000);
 
-  Purse("bob").gold = 2'147'483'547;
+  SetGold("bob", 2'147'483'547);
   EXPECT_EQ(Order(anne, GuildSendGoldMessage{Id("bob"), 100}), "Gold sent!");
   EXPECT_EQ(Purse("bob").gold, 2'147'483'647);
   EXPECT_EQ(Order(anne, GuildSendGoldMessage{Id("bob"), 1}), "The purse is full!");
