@@ -1,5 +1,8 @@
 #include "guilds/guild_system.h"
 
+#include <sys/wait.h>
+
+#include <csignal>
 #include <set>
 
 #include "player/player_currency.h"
@@ -278,6 +281,61 @@ TEST_F(GuildTest, KeepsEveryCoin) {
   EXPECT_EQ(Purse("bob").gold, 2'147'483'647);
   EXPECT_EQ(Order(anne, GuildSendGoldMessage{Id("bob"), 1}), "The purse is full!");
   EXPECT_EQ(treasury(), 399'900);
+}
+
+TEST_F(GuildTest, NoLostConnectionCostsACoin) {
+  Gather({"anne", "bob"});
+  players.clear();
+  constexpr int donations = 15, gift = 100'000;
+  const int before = Stored<int>("gold", "bob");
+  for (int i = 0; i < donations; ++i) {
+    TestPlayer& bob = LogIn("bob");
+    WaitUntil([&] { return GuildOf("bob") > 0; });
+    bob.Send(GuildDonateMessage{gift});
+    for (int frames = i % 3; frames >= 0; --frames) Step();
+    ServerShip("bob")->Owner()->Close();
+    players.clear();
+    StepFor(0.5);
+  }
+  StopServer();
+  const int64_t treasury = Select("SELECT treasury FROM guilds");
+  EXPECT_GT(treasury, donations * gift / 2);
+  EXPECT_EQ(Stored<int>("gold", "bob") + treasury, before);
+}
+
+// What is paid for a guild and into its treasury is in the same transaction as the guild itself, so
+// it doesn't matter when the server dies.
+TEST_F(GuildTest, AKilledServerCostsNoCoin) {
+  StopServer();
+  line.reset();  // no threads, so that this process can be doubled
+  setenv("GAME_DB_CONNECTION", connectionString.c_str(), true);
+  constexpr int rounds = 8;
+  for (int round = 0; round < rounds; ++round) {
+    const pid_t process = fork();
+    if (process == 0) {
+      StartServer();
+      TestPlayer &anne = LogIn("anne"), &founder = LogIn(Concat("founder", round));
+      if (round == 0) Order(anne, GuildCreateMessage{"Loot", "AAA", ""});
+      WaitUntil([&] { return GuildOf("anne") > 0; });
+      Order(anne, GuildDonateMessage{100'000});
+      StepFor(1);
+      anne.Send(GuildDonateMessage{100'000});
+      founder.Send(GuildCreateMessage{Concat("Round", round), Concat("RD", round), ""});
+      Step();
+      Step();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1 << round));
+      raise(SIGKILL);
+    }
+    int status;
+    waitpid(process, &status, 0);
+    ASSERT_TRUE(WIFSIGNALED(status));
+    const int64_t guilds = Select("SELECT COUNT(*) FROM guilds"),
+                  treasury = Select("SELECT SUM(treasury) FROM guilds");
+    EXPECT_EQ(Select("SELECT COUNT(*) FROM guild_members"), guilds);
+    EXPECT_GE(treasury, (round + 1) * 100'000);
+    EXPECT_EQ(Select("SELECT SUM(gold) FROM player_data") + treasury + 300'000 * guilds,
+              Select("SELECT COUNT(*) * 50000000 FROM player_data"));
+  }
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "guilds/guild_system.h"
 #include "protocol/ranking_messages.h"
 #include "rankings/battle_points_ranks.h"
 #include "rankings/battle_points_system.h"
@@ -95,6 +96,18 @@ TEST_F(BattlePointsTest, TwoKillsOfAVictimPayInTwelveHours) {
   EXPECT_GE(Sink("anne", "bob", 8), 20);
   EXPECT_EQ(ear.updates.back().rankIndex, 2);
   EXPECT_EQ(bob.Ship("anne")->bpMedalSpriteId, 102);
+}
+
+TEST_F(BattlePointsTest, GuildMatesEarnNoneFromEachOther) {
+  connection.emplace(connectionString);
+  LogIn("anne");
+  LogIn("bob");
+  auto& guilds = *server->FindFirst<GuildSystem>();
+  for (const char* name : {"anne", "bob"}) guilds.SetPlayerGuildTag(IdOf(name), "AAA", 1);
+  EXPECT_EQ(Sink("anne", "bob"), 0);
+  EXPECT_EQ(CountLogged(), 0);
+  guilds.SetPlayerGuildTag(IdOf("bob"), "BBB", 2);
+  EXPECT_GT(Sink("anne", "bob"), 0);
 }
 
 TEST_F(BattlePointsTest, AreBothLoggedAndPaidOrNeither) {

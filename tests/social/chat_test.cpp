@@ -1,3 +1,4 @@
+#include "guilds/guild_system.h"
 #include "protocol/chat_messages.h"
 #include "server/login_test.h"
 
@@ -66,6 +67,18 @@ TEST_F(ChatTest, NobodySpeaksTooOften) {
   StepFor(2);
   for (int i = 0; i < 100; ++i) anne.Send(ChatSendMessage{Concat(i), ChatChannel::Chat});
   EXPECT_EQ(Heard("Anne"), "0 Anne: 0\n\n");
+}
+
+TEST_F(ChatTest, GuildLinesReachItsMembers) {
+  const std::pair<const char*, int> guilds[] = {{"Anne", 1}, {"Bob", 1}, {"Cora", 2}, {"Dan", 0}};
+  for (auto& [name, guildId] : guilds) {
+    Join(name);
+    server->FindFirst<GuildSystem>()->SetPlayerGuildTag(ServerShip(name)->playerId, "AAA", guildId);
+  }
+  players.front().Send(ChatSendMessage{"To the islands!", ChatChannel::Guild});
+  StepFor(0.3);
+  for (auto& [name, guildId] : guilds)
+    EXPECT_EQ(heard[name], guildId == 1 ? "2 Anne: To the islands!\n\n" : "") << name;
 }
 
 TEST_F(ChatTest, WhispersReachOnePlayer) {
