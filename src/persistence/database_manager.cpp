@@ -127,11 +127,12 @@ void DatabaseManager::RegisterAsync(const std::string& username, const std::stri
 void DatabaseManager::ChangeUsernameAsync(int playerId, const std::string& newUsername,
                                           int cooldownDays,
                                           std::function<void(UsernameChangeResult)> callback) {
-  InBackground(
-      [=, db = connectionString] {
-        return ChangeUsername(db, playerId, newUsername, cooldownDays);
-      },
-      std::move(callback));
+  Settle(
+      "Change of username", {{playerId, {}}},
+      [=](Deal& deal) { return ChangeUsername(deal.db, playerId, newUsername, cooldownDays); },
+      [callback = std::move(callback)](const DealResult<UsernameChangeResult>& result) {
+        callback(result.value_or(UsernameChangeResult{.error = "update_failed"}));
+      });
 }
 
 void DatabaseManager::BeginStoredState(Object& player, int playerId) {
@@ -249,7 +250,8 @@ void DatabaseManager::End(const std::shared_ptr<OpenDeal>& deal) {
     if (ship && std::erase(ship->openDeals, deal))
       Change(*ship, deal->OwedTo(playerId), &Goods::AddTo);
   }
-  if (deal->answer) deal->answer(*deal);
+  // Whatever it holds ends now, though another thread may still hold the deal.
+  if (const auto answer = std::exchange(deal->answer, {})) answer(*deal);
 }
 
 void DatabaseManager::MarkDirty(Object& player) {
