@@ -12,7 +12,7 @@
 static constexpr float lifetime = 1.05f, fadeStartAt = 0.65f;  // seconds
 // Digits are one unit high, in a number's own units.
 static constexpr TextStyle digits{.size = 13.7f, .bold = true, .align = TextAlign::Center};
-static constexpr float outline = 0.08f, iconHeight = 1.6f, gap = 0.25f;
+static constexpr float outline = 0.08f, iconHeight = 1.2f, gap = 0.2f;
 static constexpr Color gunpowderColor{0.9f, 0.42f, 0, 1};
 
 struct FloatingDamageText::Kind {
