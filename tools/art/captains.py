@@ -65,7 +65,7 @@ class Captain:
     woman: bool = False
     age: float = 0.4
     hair: tuple = (0.05, 0.03, 0.02)
-    locks: float = 0  # how far the hair falls
+    locks: float = 0.28  # how far the hair falls
     curl: float = 0.3
     beard: tuple = ()  # parts that grow, of BEARD
     beard_length: float = 0.3
@@ -138,7 +138,7 @@ class Head:
             moved += away * np.array((0.20, 0, 0.42)) * near[:, None]
         features = dict(self.captain.features)
         if self.captain.woman:
-            for name, strength in dict(brow=-0.6, nostrils=-0.6, nose=-0.3, smile=0.5, jaw=-0.2,
+            for name, strength in dict(brow=-0.6, nostrils=-0.6, nose=-0.3, smile=0.9, jaw=-0.2,
                                        cheekbones=0.2).items():
                 features[name] = features.get(name, 0) + strength
         for name, strength in features.items():
@@ -152,9 +152,10 @@ class Head:
             # Softer: narrower jaw, nose and neck, a shorter chin, fuller cheeks, a smooth brow.
             low = smooth(-points[:, 2], 0.35, 1.0) * (1 - smooth(-points[:, 2], 1.2, 1.9))
             moved[:, 0] *= 1 - 0.09 * low
-            moved[:, 2] += 0.05 * low
+            moved[:, 2] += 0.08 * low
             neck = smooth(-points[:, 2], 0.95, 1.3) * (1 - smooth(-points[:, 2], 1.4, 1.9))
             moved[:, 0] *= 1 - 0.14 * neck
+        moved[:, 0] *= 1 - 0.36 * smooth(-points[:, 2], 1.05, 1.5)  # leaves room for collars
         return moved
 
     def show(self, material):
@@ -173,13 +174,14 @@ class Head:
 
 
 def turned(points, degrees):
-    """Turns a head's points on its neck."""
+    """Turns a head's points on its neck, and sets it on the shoulders."""
     points = np.array(points, float)
     angle = math.radians(degrees) * smooth(points[..., 2], -1.9, -1.05)
     y = points[..., 1] + 0.1
     x = points[..., 0].copy()
     points[..., 0] = x * np.cos(angle) - y * np.sin(angle)
     points[..., 1] = x * np.sin(angle) + y * np.cos(angle) - 0.1
+    points[..., 2] -= 0.24 * smooth(points[..., 2], -1.8, -1.0)
     return points
 
 
@@ -421,7 +423,8 @@ def hair_material(colour):
 def strands(name, paths, thick, material, turn, dice):
     """Tapering strands along `paths` (strand, step, xyz)."""
     count, steps, _ = paths.shape
-    paths = turned(paths, turn)
+    if turn is not None:
+        paths = turned(paths, turn)
     along = np.gradient(paths, axis=1)
     along /= np.linalg.norm(along, axis=2, keepdims=True) + 1e-9
     side = np.cross(along, (0.3, 1, 0.2))
@@ -475,7 +478,7 @@ def grow(head, mask, count, length, flow, dice, lift=0.5, weight=1.0, curl=0.2, 
     phase = dice.uniform(0, 6.28, count)[nearest][:, None]
     turns = dice.uniform(0.8, 1.2, count)[nearest][:, None]
     wave = 2.2 * np.pi * np.linspace(0, 1, steps)[None] * turns * length[nearest][:, None] * 1.3 + phase
-    size = 0.13 * curl * np.minimum(1, 3 * t[..., 0])
+    size = 0.13 * curl * min(1, length.mean() / 0.9) * np.minimum(1, 3 * t[..., 0])
     paths[..., 0] += size * np.cos(wave)
     paths[..., 1] += size * np.sin(wave) * 0.7
     return paths
@@ -512,7 +515,7 @@ def hair(captain, head, dice):
             flow = lambda p: np.stack([0.15 * p[:, 0], -0.25 + 0 * p[:, 0], -0.8 + 0 * p[:, 0]], 1)
             size = captain.beard_length * (1.0 if part == "chin" else 0.72)
             paths = grow(head, BEARD[part], 3000 if part == "chin" else 5000, size, flow, dice, 0.55, 0.7,
-                         captain.curl * 0.7, 0.65, 70, front=chest)
+                         captain.curl * 0.7, 0.6, int(60 / size + 30), front=chest)
         strands(part, paths, 0.0070, material, captain.turn, dice)
     if captain.locks:
         covered = captain.hat
@@ -595,7 +598,7 @@ def clothes(captain, dice):
     panel(captain, lambda z: 0.0, lambda z: 0.75, low, -1.62, lambda x, z: 0.0, linen, 0.018)
     panel(captain, lambda z: float(np.interp(z, (-2.9, -1.7), (0.015, 0.40))), lambda z: 0.85, low, -1.75,
           lambda x, z: 0.045, vest, 0.008)
-    panel(captain, opening, whole, low, -1.47, lambda x, z: 0.11 * min(1, (whole(z) - x) / 0.3), coat, 0.022, captain.seed)
+    panel(captain, opening, whole, low, -1.47, lambda x, z: 0.11 * min(1, (whole(z) - x) / 0.3), coat, 0.032, captain.seed)
     # Lapels, rolled outward.
     wing = lambda z: opening(z) + float(np.interp(z, (-4.6, -3.4, -2.5, -2.1, -1.75, -1.5), (0.16, 0.30, 0.46, 0.40, 0.26, 0.2)))
     panel(captain, lambda z: opening(z) - 0.015, wing, low, -1.55,
@@ -610,6 +613,10 @@ def clothes(captain, dice):
     for z in np.arange(-3.05, low, -0.26):
         buttons.ball((0.03, chest_at(captain, 0, z) - 0.07, z), 0.036, gold, (1, 0.6, 1), 8)
     buttons.build()
+    seam = lambda z: broad * float(np.interp(z, (-4.6, -2.6, -1.95), (1.50, 1.42, 1.22)))
+    edge(captain, seam, 0.022, 0.135, lining, low, -1.95)
+    if ("epaulettes",) in captain.extras:
+        epaulettes(captain, broad, gold, dice)
     # A standing collar, open in front.
     collar = Shape("collar")
     rows = []
@@ -632,6 +639,24 @@ def clothes(captain, dice):
         cravat(captain, linen)
     elif captain.neck == "scarf":
         scarf(captain, fabric("scarf", captain.waistcoat))
+
+
+def epaulettes(captain, broad, gold, dice):
+    for side in (-1, 1):
+        centre = np.array((side * 1.36 * broad, 0.0, -1.84))
+        lean = math.radians(36 * side)
+        turn = np.array(((math.cos(lean), 0, math.sin(lean)), (0, 1, 0), (-math.sin(lean), 0, math.cos(lean))))
+        pad = Shape("pad")
+        rows = [[turn @ (r * 0.40 * math.cos(a), r * 0.46 * math.sin(a), h) + centre for a in np.linspace(0, 2 * math.pi, 40)]
+                for r, h in ((0, 0.13), (0.5, 0.125), (0.8, 0.10), (0.88, 0.13), (1, 0.11), (1, 0.02))]
+        pad.sheet(rows, gold)
+        pad.build()
+        around = np.linspace(-2.0, 2.0, 90)
+        starts = np.stack([0.40 * np.cos(around) * side, -0.46 * np.sin(around), 0 * around + 0.05], 1) @ turn.T + centre
+        t = np.linspace(0, 1, 8)[None, :, None]
+        out = np.stack([np.cos(around) * side, -np.sin(around), 0 * around], 1)[:, None]
+        paths = starts[:, None] + t * out * 0.07 - t**1.2 * np.array((0, 0, 0.36)) + dice.normal(0, 0.008, (90, 1, 3)) * t
+        strands("fringe", paths, 0.019, gold, None, dice)
 
 
 def cravat(captain, linen):
@@ -695,7 +720,7 @@ def cocked(captain, head, dice, colour, trim, corners=3, feather=None, width=0.8
     felt = fabric("felt", colour, 0.85)
     lace = paint("lace", trim, rough=0.35, metal=0.5, grain=0.25, glow=0.04, occlusion=0.2)
     shape = Shape("hat")
-    ring = np.linspace(0, 2 * math.pi, 97)
+    ring = np.linspace(math.pi, 3 * math.pi, 97)
     a, b = 0.84, 1.05
     crown = []
     for t in np.linspace(0, 1, 16):
@@ -727,8 +752,9 @@ def cocked(captain, head, dice, colour, trim, corners=3, feather=None, width=0.8
     edge = Shape("lace")
     for p, q in zip(brim[-1], brim[-1][1:]):
         edge.tube(p, q, 0.035, lace, sides=8)
-    band = placed(captain, [[(1.03 * a * math.sin(p), -1.03 * b * math.cos(p), z) for p in ring] for z in (0.03, 0.16)])
-    edge.sheet(band, lace)
+    if not corners:
+        edge.sheet(placed(captain, [[(1.04 * a * math.sin(p), -1.04 * b * math.cos(p), z) for p in ring]
+                                    for z in (0.04, 0.20)]), lace)
     edge.build()
     if feather:
         plume(captain, dice, feather)
@@ -748,7 +774,7 @@ def plume(captain, dice, colour):
     s = np.linspace(0, 1, 8)[None, :, None]
     paths = root[:, None] + size[:, None, None] * (s * (side + 0.9 * along)[:, None] + s**2 * np.array((0.15, 0, -0.45)))
     paths += dice.normal(0, 0.02, (count, 1, 3)) * s
-    strands("plume", placed(captain, paths), 0.014, hair_material(colour), 0, dice)
+    strands("plume", placed(captain, paths), 0.014, hair_material(colour), None, dice)
 
 
 def wrap(captain, head, dice, colour, thick=0.05, folds=0.02, tail=True, high=0.0):
@@ -758,7 +784,7 @@ def wrap(captain, head, dice, colour, thick=0.05, folds=0.02, tail=True, high=0.
     rows = []
     for t in np.linspace(0, 1, 40):
         row = []
-        for p in np.linspace(0, 2 * math.pi, 97):
+        for p in np.linspace(math.pi, 3 * math.pi, 97):
             low = 0.34 + 0.08 * math.cos(p)
             polar = math.atan2(low, 1) * (1 - t) + t * math.pi / 2
             way = Vector((math.cos(polar) * math.sin(p), -math.cos(polar) * math.cos(p), math.sin(polar)))
@@ -833,7 +859,7 @@ def light():
     world = scene.world.node_tree.nodes["Background"].inputs
     world[0].default_value, world[1].default_value = (0.42, 0.42, 0.52, 1), 0.36
     studio.sun((-1.0, -1.1, 0.75), 3.5, (1.0, 0.80, 0.58), 26)
-    studio.sun((1.0, 1.15, 0.45), 6.0, (0.50, 0.74, 1.0), 14)
+    studio.sun((1.0, 1.15, 0.45), 4.8, (0.50, 0.74, 1.0), 14)
     studio.sun((-0.9, 1.0, 0.6), 2.2, (1.0, 0.72, 0.46), 14)
 
 
@@ -923,9 +949,9 @@ def portrait(captain, samples=24):
     camera = bpy.data.objects.new("camera", bpy.data.cameras.new("camera"))
     scene.collection.objects.link(camera)
     scene.camera = camera
-    camera.location, camera.rotation_euler = (0, -17, -0.28), (math.pi / 2, 0, 0)
+    camera.location, camera.rotation_euler = (0, -17, -0.36), (math.pi / 2, 0, 0)
     camera.data.sensor_fit, camera.data.sensor_height = "VERTICAL", 24
-    camera.data.lens = 24 * 17 / 5.0
+    camera.data.lens = 24 * 17 / 4.75
     shot = studio.expose(*SIZE, samples)
     print("brush")
     alpha = np.clip(shot[..., 3:], 0, 1)
@@ -969,7 +995,7 @@ CAPTAINS = {
     "1-1": of_region(
         1, dict(nose=0.8, brow=0.8, cheekbones=0.5, jaw=0.5, bags=0.6, hook=0.4), FAIR, BLUE_EYES,
         age=0.8, hair=(0.30, 0.275, 0.25), locks=1.7, beard=FULL, beard_length=0.62,
-        hat=("cocked", (0.012, 0.022, 0.06), GOLD), coat=(0.012, 0.045, 0.15), seed=11),
+        hat=("cocked", (0.012, 0.022, 0.06), GOLD), coat=(0.012, 0.045, 0.15), extras=(("epaulettes",),), seed=11),
     "1-2": of_region(
         1, dict(nose=0.9, nostrils=0.9, cheeks=0.6, brow=0.7, jaw=0.9, neck=0.6), FAIR, GREEN_EYES,
         age=0.5, hair=GINGER, curl=0.8, beard=FULL, beard_length=0.75,
@@ -979,7 +1005,7 @@ CAPTAINS = {
     "2-1": of_region(
         2, dict(cheekbones=0.3, nose=0.3), FAIR, GREEN_EYES, True, 0.35, (0.22, 0.055, 0.014), 2.3,
         0.7, hat=("cocked", (0.05, 0.03, 0.017), GOLD, 3, (0.75, 0.70, 0.60)),
-        coat=(0.012, 0.10, 0.105), waistcoat=(0.32, 0.22, 0.10), extras=(("freckles",),), turn=-16,
+        coat=(0.012, 0.10, 0.105), waistcoat=(0.32, 0.22, 0.10), extras=(("epaulettes",), ("freckles",),), turn=-16,
         seed=21),
     "2-2": of_region(
         2, dict(nose=1.0, hook=0.9, cheekbones=0.8, cheeks=-0.9, chin=0.6, bags=0.9, neck=-0.4),
@@ -990,7 +1016,7 @@ CAPTAINS = {
     "3-1": of_region(
         3, dict(lips=0.5, cheekbones=0.4, slant=0.5), PALE, GREEN_EYES, True, 0.1, BLACK_HAIR, 2.6,
         0.45, hat=("cocked", (0.018, 0.010, 0.012), GOLD, 3, (0.42, 0.012, 0.015)),
-        coat=(0.15, 0.006, 0.012), waistcoat=(0.02, 0.015, 0.018), extras=(("earring", (-1, 1)),),
+        coat=(0.15, 0.006, 0.012), waistcoat=(0.02, 0.015, 0.018), extras=(("epaulettes",), ("earring", (-1, 1)),),
         turn=15, seed=31),
     "3-2": of_region(
         3, dict(nose=0.7, nostrils=1.2, hook=-0.6, cheeks=0.9, jaw=1.3, neck=1.5, brow=1.2, skull=0.5),
@@ -1006,7 +1032,7 @@ CAPTAINS = {
         hair=BLACK_HAIR, locks=1.9, curl=0.5, beard=("moustache", "chin"), beard_length=0.22,
         hat=("cocked", (0.012, 0.012, 0.014), SILVER), coat=(0.020, 0.022, 0.028), trim=SILVER,
         waistcoat=(0.14, 0.02, 0.025),
-        extras=(("scar", ((0.52, -0.05), (0.38, -0.25), (0.30, -0.48))),), turn=20, seed=42),
+        extras=(("epaulettes",), ("scar", ((0.52, -0.05), (0.38, -0.25), (0.30, -0.48))),), turn=20, seed=42),
     "5-1": of_region(
         5, dict(lips=1.1, nostrils=0.8, cheekbones=0.5), BROWN, BROWN_EYES, True, 0.2, BLACK_HAIR, 1.7,
         1.5, hat=("wrap", (0.20, 0.025, 0.12), 0.10, 0.04), coat=(0.065, 0.060, 0.075), trim=GOLD,
@@ -1022,7 +1048,7 @@ CAPTAINS = {
         BROWN_EYES, age=0.3, hair=BLACK_HAIR, curl=0.6, beard=("moustache", "chin"),
         beard_length=0.28, hat=("cocked", (0.012, 0.013, 0.017), SILVER, 3, (0.015, 0.015, 0.02)),
         coat=(0.018, 0.035, 0.075), trim=SILVER, waistcoat=(0.25, 0.23, 0.21),
-        extras=(("earring", (-1, 1)),
+        extras=(("epaulettes",), ("earring", (-1, 1)),
                 ("scar", ((0.40, 0.30), (0.36, -0.05), (0.42, -0.35)))), turn=19, seed=61),
     "6-2": of_region(
         6, dict(cheeks=0.3, smile=0.5, nose=-0.2), PALE, BLUE_EYES, True, 0.05, BLOND, 2.2, 0.4,
@@ -1046,7 +1072,7 @@ CAPTAINS = {
     "8-2": of_region(
         8, dict(cheekbones=0.6, jaw=0.3, chin=0.2), PALE, BLUE_EYES, True, 0.15, (0.62, 0.50, 0.34), 2.7,
         0.25, hat=("cocked", (0.035, 0.008, 0.010), GOLD, 2), coat=(0.05, 0.010, 0.030),
-        waistcoat=(0.45, 0.36, 0.24), extras=(("scar", ((0.30, 0.38), (0.33, 0.05), (0.38, -0.25))),),
+        waistcoat=(0.45, 0.36, 0.24), extras=(("epaulettes",), ("scar", ((0.30, 0.38), (0.33, 0.05), (0.38, -0.25))),),
         turn=-15, seed=82),
     "9-1": of_region(
         9, dict(bridge=-0.8, cheekbones=0.7, lids=0.7, slant=0.5, nostrils=0.5, bags=0.6, brow=-0.2),
@@ -1066,7 +1092,7 @@ CAPTAINS = {
         10, dict(nose=0.5, hook=0.5, jaw=0.7, chin=0.6, cheekbones=0.6, brow=0.6), OLIVE, GREY_EYES,
         age=0.5, hair=(0.07, 0.065, 0.062), locks=1.5, curl=0.4, beard=("moustache", "chin"),
         beard_length=0.30, hat=("cocked", (0.014, 0.013, 0.018), GOLD, 2), coat=(0.32, 0.29, 0.25),
-        waistcoat=(0.13, 0.010, 0.015), turn=-18, seed=102),
+        waistcoat=(0.13, 0.010, 0.015), turn=-18, extras=(("epaulettes",),), seed=102),
     "TropicalMap": Captain(
         "sea_tropical", ((40, 150, 196), (250, 226, 176)),
         dict(nose=0.3, nostrils=1.0, lips=0.8, cheeks=0.5, jaw=0.7, smile=0.5, neck=0.6), TAWNY,
