@@ -48,6 +48,8 @@ FEATURES = {
     "smile": [((0.24, -1.1, -0.61), (0.13, 0.25, 0.11), (0.035, 0.01, 0.065)),
               ((0.45, -0.95, -0.30), (0.20, 0.3, 0.16), (0, -0.04, 0.03))],
     "bags": [((0.30, -1.05, -0.07), (0.14, 0.15, 0.05), (0, -0.035, 0))],
+    "long": [((0, -1.0, -0.95), (1.2, 2.0, 0.65), (0, 0, -0.13))],
+    "wide": [((0.65, -0.7, -0.35), (0.50, 0.9, 0.70), (0.09, 0, 0))],
     "neck": [((0.5, -0.3, -1.35), (0.5, 0.9, 0.45), (0.14, 0, 0))],
     "skull": [((0.7, -0.2, 0.5), (0.5, 1.0, 0.8), (0.08, 0, 0))],
     "slant": [((0.42, -1.0, 0.1), (0.14, 0.2, 0.12), (0, 0, 0.05))],
@@ -135,10 +137,10 @@ class Head:
         for side in (-1, 1):
             away = moved - np.array((side * EYE[0], -1.05, EYE[2]))
             near = np.exp(-(away[:, 0]**2 / 0.05 + away[:, 1]**2 / 0.08 + away[:, 2]**2 / 0.022))
-            moved += away * np.array((0.20, 0, 0.42)) * near[:, None]
+            moved += away * np.array((0.20, 0, 0.42)) * near[:, None] * (1.15 if self.captain.woman else 1)
         features = dict(self.captain.features)
         if self.captain.woman:
-            for name, strength in dict(brow=-0.6, nostrils=-0.6, nose=-0.3, smile=0.9, jaw=-0.2,
+            for name, strength in dict(brow=-0.6, nostrils=-0.9, nose=-0.3, smile=0.5, jaw=-0.2,
                                        cheekbones=0.2).items():
                 features[name] = features.get(name, 0) + strength
         for name, strength in features.items():
@@ -218,7 +220,7 @@ def face_paint(captain):
     spot(0.46, -0.25, 0.20, 0.14, red, 0.70, 0.09)
     spot(0.30, 0.10, 0.20, 0.13, (104, 94, 98), 0.75, 0.05)  # hollow eyes
     if captain.woman:
-        spot(0, -0.625, 0.205, 0.085, (172, 92, 90), 0.72, 0.022)
+        spot(0, -0.605, 0.205, 0.095, (172, 92, 90), 0.72, 0.022)
         spot(0.32, 0.13, 0.17, 0.055, (70, 56, 58), 0.65, 0.03)
     else:
         spot(0, -0.61, 0.20, 0.06, (150, 108, 102), 0.6, 0.025)
@@ -293,8 +295,8 @@ def skin(captain):
     bump.inputs["Distance"].default_value, bump.inputs["Strength"].default_value = 0.03, 0.9
     links.new(picture_node(nodes, links, crease, "front", "crease", True), bump.inputs["Height"])
     links.new(bump.outputs[0], surface.inputs["Normal"])
-    surface.inputs["Roughness"].default_value = 0.42
-    surface.inputs["Specular"].default_value = 0.42
+    surface.inputs["Roughness"].default_value = 0.50
+    surface.inputs["Specular"].default_value = 0.32
     return material
 
 
@@ -487,7 +489,7 @@ def grow(head, mask, count, length, flow, dice, lift=0.5, weight=1.0, curl=0.2, 
 def brows(captain, head, material, dice):
     """Short hairs along the arch above each eye."""
     count, steps = 420, 6
-    thick = 0.020 if captain.woman else 0.034 + 0.014 * captain.age
+    thick = 0.014 if captain.woman else 0.034 + 0.014 * captain.age
     paths = []
     for side in (-1, 1):
         along = dice.uniform(0, 1, count)
@@ -510,7 +512,7 @@ def hair(captain, head, dice):
     for part in captain.beard:
         if part == "moustache":
             flow = lambda p: np.stack([np.sign(p[:, 0] + dice.normal(0, 0.02, len(p))) * (0.7 + abs(p[:, 0])), -0.5 + 0 * p[:, 0], -0.35 + 0 * p[:, 0]], 1)
-            paths = grow(head, BEARD[part], 1500, 0.30 + 0.25 * captain.beard_length, flow, dice, 0.3, 0.5, 0.1, 0.75, 16)
+            paths = grow(head, BEARD[part], 1500, 0.24 + 0.22 * captain.beard_length, flow, dice, 0.3, 0.5, 0.1, 0.75, 16)
         else:
             flow = lambda p: np.stack([0.15 * p[:, 0], -0.25 + 0 * p[:, 0], -0.8 + 0 * p[:, 0]], 1)
             size = captain.beard_length * (1.0 if part == "chin" else 0.72)
@@ -601,10 +603,10 @@ def clothes(captain, dice):
     panel(captain, opening, whole, low, -1.47, lambda x, z: 0.11 * min(1, (whole(z) - x) / 0.3), coat, 0.032, captain.seed)
     # Lapels, rolled outward.
     wing = lambda z: opening(z) + float(np.interp(z, (-4.6, -3.4, -2.5, -2.1, -1.75, -1.5), (0.16, 0.30, 0.46, 0.40, 0.26, 0.2)))
-    panel(captain, lambda z: opening(z) - 0.015, wing, low, -1.55,
+    panel(captain, lambda z: opening(z) - 0.015, wing, low, -1.72,
           lambda x, z: 0.17 + 0.07 * math.sin(math.pi * min(1, max(0, (x - opening(z)) / 0.45))), lining, 0.006)
-    edge(captain, wing, 0.026, 0.20, gold, low, -1.55)
-    edge(captain, lambda z: opening(z) - 0.015, 0.018, 0.19, gold, low, -1.55)
+    edge(captain, wing, 0.026, 0.20, gold, low, -1.72)
+    edge(captain, lambda z: opening(z) - 0.015, 0.018, 0.19, gold, low, -1.72)
     buttons = Shape("buttons")
     for z in np.arange(-2.25, low, -0.36):
         for side in (-1, 1):
@@ -613,8 +615,6 @@ def clothes(captain, dice):
     for z in np.arange(-3.05, low, -0.26):
         buttons.ball((0.03, chest_at(captain, 0, z) - 0.07, z), 0.036, gold, (1, 0.6, 1), 8)
     buttons.build()
-    seam = lambda z: broad * float(np.interp(z, (-4.6, -2.6, -1.95), (1.50, 1.42, 1.22)))
-    edge(captain, seam, 0.022, 0.135, lining, low, -1.95)
     if ("epaulettes",) in captain.extras:
         epaulettes(captain, broad, gold, dice)
     # A standing collar, open in front.
@@ -675,8 +675,8 @@ def cravat(captain, linen):
             row = []
             for s in np.linspace(-1, 1, 48):
                 x = s * width * (0.45 + 0.75 * t)
-                z = top - length * t * (1 - 0.12 * s * s)
-                wave = 0.075 * t * math.sin(11 * s + 1.7 * layer)
+                z = top - length * t * (1 - 0.30 * s * s)
+                wave = 0.09 * t * (math.sin(9 * s + 2.3 * layer) + 0.4 * math.sin(19 * s + layer))
                 row.append((x, chest_at(captain, x, z) - 0.21 + 0.02 * layer - wave, z))
             rows.append(row)
         shape.sheet(rows, linen)
@@ -724,8 +724,10 @@ def cocked(captain, head, dice, colour, trim, corners=3, feather=None, width=0.8
     a, b = 0.84, 1.05
     crown = []
     for t in np.linspace(0, 1, 16):
-        s = (1 + 0.05 * t) if t < 0.6 else 1.03 * math.cos((t - 0.6) / 0.4 * math.pi / 2)**0.55
-        z = 0.88 * math.sin(min(1, t / 0.8) * math.pi / 2)**1.0
+        straight = 0.6 if corners else 0.3
+        s = 1 + 0.05 * t if t < straight else 1.03 * math.cos(
+            (t - straight) / (1 - straight) * math.pi / 2)**0.55
+        z = (0.88 if corners else 0.74) * math.sin(min(1, t / (0.8 if corners else 1)) * math.pi / 2)
         crown.append([(s * a * math.sin(p), -s * b * math.cos(p), z) for p in ring])
     shape.sheet(placed(captain, crown), felt)
     brim = []
@@ -993,103 +995,103 @@ def of_region(number, *look, **more):
 
 CAPTAINS = {
     "1-1": of_region(
-        1, dict(nose=0.8, brow=0.8, cheekbones=0.5, jaw=0.5, bags=0.6, hook=0.4), FAIR, BLUE_EYES,
+        1, dict(wide=0.5, nose=0.8, brow=0.8, cheekbones=0.5, jaw=0.5, bags=0.6, hook=0.4), FAIR, BLUE_EYES,
         age=0.8, hair=(0.30, 0.275, 0.25), locks=1.7, beard=FULL, beard_length=0.62,
         hat=("cocked", (0.012, 0.022, 0.06), GOLD), coat=(0.012, 0.045, 0.15), extras=(("epaulettes",),), seed=11),
     "1-2": of_region(
-        1, dict(nose=0.9, nostrils=0.9, cheeks=0.6, brow=0.7, jaw=0.9, neck=0.6), FAIR, GREEN_EYES,
+        1, dict(wide=0.9, long=-0.4, nose=0.9, nostrils=0.9, cheeks=0.6, brow=0.7, jaw=0.9, neck=0.6), FAIR, GREEN_EYES,
         age=0.5, hair=GINGER, curl=0.8, beard=FULL, beard_length=0.75,
         hat=("wrap", (0.36, 0.014, 0.012)), coat=(0.060, 0.028, 0.014), trim=BONE,
         waistcoat=(0.05, 0.10, 0.12), neck="scarf", extras=(("patch", -1), ("earring", (-1, 1))),
         turn=17, seed=12),
     "2-1": of_region(
-        2, dict(cheekbones=0.3, nose=0.3), FAIR, GREEN_EYES, True, 0.35, (0.22, 0.055, 0.014), 2.3,
+        2, dict(long=-0.7, wide=0.4, cheekbones=0.3, nose=0.3), FAIR, GREEN_EYES, True, 0.35, (0.22, 0.055, 0.014), 2.3,
         0.7, hat=("cocked", (0.05, 0.03, 0.017), GOLD, 3, (0.75, 0.70, 0.60)),
         coat=(0.012, 0.10, 0.105), waistcoat=(0.32, 0.22, 0.10), extras=(("epaulettes",), ("freckles",),), turn=-16,
         seed=21),
     "2-2": of_region(
-        2, dict(nose=1.0, hook=0.9, cheekbones=0.8, cheeks=-0.9, chin=0.6, bags=0.9, neck=-0.4),
+        2, dict(long=0.9, wide=-0.6, nose=1.0, hook=0.9, cheekbones=0.8, cheeks=-0.9, chin=0.6, bags=0.9, neck=-0.4),
         FAIR, GREY_EYES, age=1.0, hair=WHITE, beard=("cheeks", "chin"), beard_length=0.20,
         hat=("wrap", (0.03, 0.055, 0.09)), coat=(0.09, 0.065, 0.035), trim=BONE,
         waistcoat=(0.30, 0.05, 0.03), neck="scarf",
         extras=(("scar", ((-0.36, 0.34), (-0.40, 0.02), (-0.34, -0.40))),), turn=20, seed=22),
     "3-1": of_region(
-        3, dict(lips=0.5, cheekbones=0.4, slant=0.5), PALE, GREEN_EYES, True, 0.1, BLACK_HAIR, 2.6,
+        3, dict(long=0.1, wide=-0.4, lips=0.5, cheekbones=0.4, slant=0.5), PALE, GREEN_EYES, True, 0.1, BLACK_HAIR, 2.6,
         0.45, hat=("cocked", (0.018, 0.010, 0.012), GOLD, 3, (0.42, 0.012, 0.015)),
         coat=(0.15, 0.006, 0.012), waistcoat=(0.02, 0.015, 0.018), extras=(("epaulettes",), ("earring", (-1, 1)),),
         turn=15, seed=31),
     "3-2": of_region(
-        3, dict(nose=0.7, nostrils=1.2, hook=-0.6, cheeks=0.9, jaw=1.3, neck=1.5, brow=1.2, skull=0.5),
+        3, dict(wide=1.3, long=-0.2, nose=0.7, nostrils=1.2, hook=-0.6, cheeks=0.9, jaw=1.3, neck=1.5, brow=1.2, skull=0.5),
         OLIVE, BROWN_EYES, age=0.45, hair=CHESTNUT, curl=0.9, beard=FULL, beard_length=1.0,
         hat=("wrap", (0.16, 0.11, 0.055)), coat=(0.035, 0.045, 0.024), trim=SILVER,
         waistcoat=(0.20, 0.12, 0.05), neck="scarf", extras=(("earring", (1,)),), turn=-18, seed=32),
     "4-1": of_region(
-        4, dict(nose=0.9, hook=0.6, cheeks=0.5, bags=1.0, smile=0.7, chin=0.5), FAIR, BLUE_EYES, True,
+        4, dict(wide=0.5, long=-0.1, nose=0.8, hook=0.7, cheeks=0.3, bags=1.0, chin=0.3), FAIR, BLUE_EYES, True,
         1.0, WHITE, 1.5, 0.8, hat=("wrap", (0.05, 0.13, 0.12)), coat=(0.10, 0.045, 0.02), trim=BONE,
         waistcoat=(0.42, 0.36, 0.26), neck="scarf", extras=(("earring", (-1, 1)),), turn=-17, seed=41),
     "4-2": of_region(
-        4, dict(cheekbones=0.7, jaw=0.5, chin=0.4, brow=0.5, slant=0.2), OLIVE, GREY_EYES, age=0.25,
+        4, dict(long=0.5, wide=-0.2, cheekbones=0.7, jaw=0.5, chin=0.4, brow=0.5, slant=0.2), OLIVE, GREY_EYES, age=0.25,
         hair=BLACK_HAIR, locks=1.9, curl=0.5, beard=("moustache", "chin"), beard_length=0.22,
         hat=("cocked", (0.012, 0.012, 0.014), SILVER), coat=(0.020, 0.022, 0.028), trim=SILVER,
         waistcoat=(0.14, 0.02, 0.025),
         extras=(("epaulettes",), ("scar", ((0.52, -0.05), (0.38, -0.25), (0.30, -0.48))),), turn=20, seed=42),
     "5-1": of_region(
-        5, dict(lips=1.1, nostrils=0.8, cheekbones=0.5), BROWN, BROWN_EYES, True, 0.2, BLACK_HAIR, 1.7,
+        5, dict(wide=0.3, long=-0.5, lips=1.1, nostrils=0.8, cheekbones=0.5), BROWN, BROWN_EYES, True, 0.2, BLACK_HAIR, 1.7,
         1.5, hat=("wrap", (0.20, 0.025, 0.12), 0.10, 0.04), coat=(0.065, 0.060, 0.075), trim=GOLD,
         waistcoat=(0.30, 0.10, 0.02), extras=(("earring", (-1, 1)),), turn=16, seed=51),
     "5-2": of_region(
-        5, dict(nose=0.6, brow=1.0, cheekbones=0.6, cheeks=-0.4, bags=0.7, jaw=0.6), PALE, GREY_EYES,
+        5, dict(wide=0.4, nose=0.6, brow=1.0, cheekbones=0.6, cheeks=-0.4, bags=0.7, jaw=0.6), PALE, GREY_EYES,
         age=0.7, hair=ASH, locks=1.1, beard=("moustache", "whiskers"), beard_length=0.42,
         hat=("cocked", (0.045, 0.040, 0.038), BONE, 0), coat=(0.05, 0.04, 0.038), trim=SILVER,
         waistcoat=(0.22, 0.07, 0.02),
         extras=(("scar", ((-0.50, -0.02), (-0.44, -0.20), (-0.50, -0.38))),), turn=-19, seed=52),
     "6-1": of_region(
-        6, dict(lips=1.4, nostrils=1.4, nose=-0.3, cheekbones=0.7, brow=0.6, jaw=0.5), DARK,
+        6, dict(wide=0.3, lips=1.4, nostrils=1.4, nose=-0.3, cheekbones=0.7, brow=0.6, jaw=0.5), DARK,
         BROWN_EYES, age=0.3, hair=BLACK_HAIR, curl=0.6, beard=("moustache", "chin"),
         beard_length=0.28, hat=("cocked", (0.012, 0.013, 0.017), SILVER, 3, (0.015, 0.015, 0.02)),
         coat=(0.018, 0.035, 0.075), trim=SILVER, waistcoat=(0.25, 0.23, 0.21),
         extras=(("epaulettes",), ("earring", (-1, 1)),
                 ("scar", ((0.40, 0.30), (0.36, -0.05), (0.42, -0.35)))), turn=19, seed=61),
     "6-2": of_region(
-        6, dict(cheeks=0.3, smile=0.5, nose=-0.2), PALE, BLUE_EYES, True, 0.05, BLOND, 2.2, 0.4,
+        6, dict(wide=0.3, long=-0.5, smile=0.1, lips=0.3, nose=-0.2), PALE, BLUE_EYES, True, 0.05, BLOND, 2.2, 0.4,
         hat=("cocked", (0.50, 0.24, 0.025), (0.35, 0.16, 0.02), 0), coat=(0.42, 0.19, 0.018),
         trim=BONE, waistcoat=(0.03, 0.06, 0.12), neck="scarf", extras=(("freckles",),), turn=-15,
         seed=62),
     "7-1": of_region(
-        7, dict(nose=0.8, hook=0.7, cheekbones=1.1, cheeks=-1.2, brow=0.9, chin=0.5, neck=-0.5, bags=1),
+        7, dict(long=0.7, wide=-0.5, nose=0.8, hook=0.7, cheekbones=0.7, cheeks=-0.9, brow=0.9, chin=0.5, neck=-0.5, bags=1),
         (0.56, 0.38, 0.30), GREY_EYES, age=0.85, hair=ASH, locks=2.5, curl=0.15,
         hat=("cocked", (0.020, 0.022, 0.024), ASH, 0), coat=(0.030, 0.036, 0.038), trim=SILVER,
         waistcoat=(0.10, 0.11, 0.11), turn=18, seed=71),
     "7-2": of_region(
-        7, dict(nose=0.5, cheeks=0.5, brow=0.4, bags=0.6), OLIVE, BROWN_EYES, True, 0.75, ASH, 1.7, 0.5,
+        7, dict(wide=0.9, long=-0.2, nose=0.5, cheeks=0.5, brow=0.4, bags=0.6), OLIVE, BROWN_EYES, True, 0.75, ASH, 1.7, 0.5,
         hat=("cocked", (0.014, 0.012, 0.016), BONE, 3, (0.02, 0.10, 0.08)), coat=(0.020, 0.055, 0.045),
         waistcoat=(0.02, 0.02, 0.02), extras=(("patch", 1),), turn=-17, seed=72),
     "8-1": of_region(
-        8, dict(nose=0.3, cheekbones=0.5, smile=0.8, jaw=0.3), FAIR, GREEN_EYES, age=0.15, hair=GINGER,
+        8, dict(wide=-0.2, long=-0.2, nose=0.3, cheekbones=0.5, smile=0.8, jaw=0.3), FAIR, GREEN_EYES, age=0.15, hair=GINGER,
         locks=1.2, curl=0.8, beard=("moustache",), beard_length=0.35,
         hat=("wrap", (0.50, 0.13, 0.012)), coat=(0.075, 0.020, 0.012), waistcoat=(0.38, 0.26, 0.12),
         neck="scarf", extras=(("earring", (-1,)), ("freckles",)), turn=18, seed=81),
     "8-2": of_region(
-        8, dict(cheekbones=0.6, jaw=0.3, chin=0.2), PALE, BLUE_EYES, True, 0.15, (0.62, 0.50, 0.34), 2.7,
+        8, dict(long=0.4, wide=0.1, cheekbones=0.6, jaw=0.3, chin=0.2), PALE, BLUE_EYES, True, 0.15, (0.62, 0.50, 0.34), 2.7,
         0.25, hat=("cocked", (0.035, 0.008, 0.010), GOLD, 2), coat=(0.05, 0.010, 0.030),
         waistcoat=(0.45, 0.36, 0.24), extras=(("epaulettes",), ("scar", ((0.30, 0.38), (0.33, 0.05), (0.38, -0.25))),),
         turn=-15, seed=82),
     "9-1": of_region(
-        9, dict(bridge=-0.8, cheekbones=0.7, lids=0.7, slant=0.5, nostrils=0.5, bags=0.6, brow=-0.2),
+        9, dict(wide=0.6, long=-0.2, bridge=-0.8, cheekbones=0.7, lids=0.7, slant=0.5, nostrils=0.5, bags=0.6, brow=-0.2),
         (0.56, 0.35, 0.21), BROWN_EYES, age=0.9, hair=WHITE, locks=1.8, curl=0.1,
         beard=("moustache", "chin"), beard_length=1.35, hat=("wrap", (0.015, 0.030, 0.11), 0.12, 0.04),
         coat=(0.012, 0.020, 0.065), waistcoat=(0.28, 0.20, 0.09), turn=17, seed=91),
     "9-2": of_region(
-        9, dict(lips=0.6, slant=0.4, nose=0.3), TAWNY, GREEN_EYES, True, 0.15, BLACK_HAIR, 2.7, 0.55,
+        9, dict(long=-0.4, wide=-0.1, lips=0.6, slant=0.4, nose=0.3), TAWNY, GREEN_EYES, True, 0.15, BLACK_HAIR, 2.7, 0.55,
         hat=("wrap", (0.015, 0.16, 0.19), 0.10, 0.035), coat=(0.030, 0.020, 0.085), trim=SILVER,
         waistcoat=(0.36, 0.38, 0.40), extras=(("earring", (-1, 1)),), turn=-16, seed=92),
     "10-1": of_region(
-        10, dict(bridge=-0.6, lids=0.4, slant=0.5, cheekbones=0.3, lips=0.3), (0.54, 0.33, 0.21),
+        10, dict(wide=0.7, long=-0.8, bridge=-0.6, lids=0.4, slant=0.5, cheekbones=0.3, lips=0.3), (0.54, 0.33, 0.21),
         BROWN_EYES, True, 0.05, BLACK_HAIR, 1.5, 0.2, hat=("cocked", (0.10, 0.045, 0.02), BONE, 0),
         coat=(0.055, 0.050, 0.048), trim=BONE, waistcoat=(0.40, 0.12, 0.03), neck="scarf", turn=15,
         seed=101),
     "10-2": of_region(
-        10, dict(nose=0.5, hook=0.5, jaw=0.7, chin=0.6, cheekbones=0.6, brow=0.6), OLIVE, GREY_EYES,
+        10, dict(long=0.4, nose=0.5, hook=0.5, jaw=0.7, chin=0.6, cheekbones=0.6, brow=0.6), OLIVE, GREY_EYES,
         age=0.5, hair=(0.07, 0.065, 0.062), locks=1.5, curl=0.4, beard=("moustache", "chin"),
         beard_length=0.30, hat=("cocked", (0.014, 0.013, 0.018), GOLD, 2), coat=(0.32, 0.29, 0.25),
         waistcoat=(0.13, 0.010, 0.015), turn=-18, extras=(("epaulettes",),), seed=102),
