@@ -10,6 +10,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "market/bid_market_system.h"
 #include "market/web_shop.h"
 #include "net/guard.h"
 #include "net/net_server.h"
@@ -18,8 +19,9 @@
 #include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
-#include "server/server_login_system.h"
 #include "server/server_performance.h"
+#include "social/chat_system.h"
+#include "social/ship_spy_server.h"
 #include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
@@ -34,11 +36,14 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"BidMarketSystem", Create<BidMarketSystem>},
     {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+    {"[Chat] ChatSystem", Create<ChatSystem>},
+    {"[ShipSpy] Server", Create<ShipSpyServer>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {
@@ -128,9 +133,4 @@ bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
   const bool isQuick =
       !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
   return passage.LetsPass(client, isQuick);
-}
-
-void ServerManager::RenameLoggedUser(const std::string& oldUsername,
-                                     const std::string& newUsername) {
-  ServerLoginSystem::RenameUser(oldUsername, newUsername);
 }
