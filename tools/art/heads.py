@@ -54,7 +54,7 @@ def smooth(value, low, high):
 
 
 class Head:
-    """The head of one captain: its surface, and where its points were before features moved them."""
+    """The head of one captain: its surface, and where that was before features moved it."""
 
     def __init__(self, captain):
         self.captain = captain
