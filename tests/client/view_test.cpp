@@ -239,13 +239,12 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
 }
 
 TEST_F(ViewTest, AClickOnTheHammerSignEndsTheRepairAlone) {
-  auto& repair = *sea.ServerShip(own).Get<ShipRepairSystem>();
-  OnServer([&] { repair.isRepairing = true; });
+  OnServer([&] { sea.ServerShip(own).Get<ShipRepairSystem>()->isRepairing = true; });
   sea.StepFor(0.5);
   const Vec2 sign = own.FindActive("RepairIndicator")->Position().XY();
   EXPECT_EQ(OrdersAfter(sign), 0);
   sea.StepFor(0.2);
-  EXPECT_FALSE(repair.isRepairing);
+  EXPECT_FALSE(ship.Get<ShipRepairSystem>()->isRepairing);
   EXPECT_EQ(OrdersAfter(sign), 1) << "the sign is gone";
 }
 
