@@ -62,3 +62,13 @@ void MarketUI::ShowBuyResult(std::string message) {
   if (isBought) RewardNotificationUI::ShowGlitterReward(message);
   answered(message, isBought);
 }
+
+void MarketUI::ShowVoucherNotification(const std::string& message, bool isError) {
+  if (isError)
+    RewardNotificationUI::ShowLine(message, {1, 0.25f, 0.2f});
+  else
+    RewardNotificationUI::ShowGlitterReward(message);
+}
+
+void MarketUI::ShowPrize(std::string message) { RewardNotificationUI::ShowGlitterReward(message); }
+void MarketUI::ShowWinner(std::string message) { RewardNotificationUI::ShowLine(message); }

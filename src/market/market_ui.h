@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/cooldown.h"
 #include "engine/signal.h"
+#include "market/bid_market_snapshot.h"
 #include "market/item.h"
 #include "market/item_catalogue.h"
 #include "net/net_call.h"
@@ -11,7 +12,7 @@
 // that begins with "Bought" if it did. Malformed orders get no answer.
 class MarketUI : public NetComponent, public ItemCatalogue {
  public:
-  static constexpr double BuyCooldown = 1.5;
+  static constexpr double BuyCooldown = 1.5, VoucherCooldown = 2.5, SnapshotCooldown = 1;
   static constexpr int MaxCrewEquipmentPerItem = 240;
 
   static bool IsMouseOverAnyIMGUI() { return false; }  // a window that registers its rectangle
@@ -28,11 +29,14 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   BuyCommand CmdBuyHarpoon{this, &MarketUI::Buy<ItemKind::Harpoon>, NetCall::OwnerAnyTime};
   BuyCommand CmdBuyRocket{this, &MarketUI::Buy<ItemKind::Rocket>, NetCall::OwnerAnyTime};
   Command<int> CmdBuyElite{this, &MarketUI::BuyElite, NetCall::OwnerAnyTime};
-  void CmdRedeemVoucher(const std::string& /*code*/) {}
-  static void ShowVoucherNotification(const std::string& /*message*/, bool /*isError*/) {}
+  Command<std::string> CmdRedeemVoucher{this, &MarketUI::RedeemVoucher, NetCall::OwnerAnyTime};
+  Command<std::string, int> CmdSubmitBidMarketBid{this, &MarketUI::Bid, NetCall::OwnerAnyTime};
+  Command<> CmdRequestBidMarketSnapshot{this, &MarketUI::TellAuctions};
 
-  // On the owner's client: the answer to his order, and whether he got what he wanted.
+  // On the owner's client: the answer to his order or bid, and whether he got what he wanted.
   Signal<const std::string&, bool> answered;
+  Signal<const BidMarketSnapshot&> auctionsTold;
+  static void ShowVoucherNotification(const std::string& message, bool isError);
 
   // What a price is after the discounts for this many guild islands and for premium time.
   int64_t ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const;
@@ -40,13 +44,9 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   Command<> CmdRequestMarketDiscount{this, &MarketUI::TellDiscount};
   int cachedMarketDiscountIslands = 0;  // 0 to 3, as last heard
 
-  // The auctions share the window.
-  void EnsureBidMarketUI(Object& /*shopPanel*/) {}
-  void RequestBidMarketSnapshot() {}
-  void SubmitBidMarketBid(const std::string& /*itemId*/, int /*bidGold*/) {}
-  void SetMarketHeaderState(bool /*shopActive*/, bool /*voucherActive*/) {}
-  void BringShopHeaderButtonToFront() {}
-  void HideVoucherPanel() {}
+  // What the auctions tell this player: what he has won, and who else has.
+  ToClient<std::string> TargetBidMarketLootMessage{this, &MarketUI::ShowPrize};
+  ToClient<std::string> TargetBidMarketAnnouncementMessage{this, &MarketUI::ShowWinner};
 
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;
@@ -59,6 +59,13 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   void BuyElite(int level) {
     if (const auto action = TryBeginMarketBuy()) Answer(SellElite(level));
   }
+  void RedeemVoucher(std::string code);
+  void Bid(std::string itemId, int gold);
+  void TellAuctions();
+  void SendAuctions();
+
+  // Reads as false, and the player is told why, while he can't spend or receive anything.
+  ServerEconomyActionGuard TryBeginAction(void (MarketUI::*refuse)(const std::string& why));
   ServerEconomyActionGuard TryBeginMarketBuy();
   std::string Sell(ItemKind kind, const std::string& id, int quantity);  // gives the answer
   std::string SellElite(int level);
@@ -68,12 +75,23 @@ class MarketUI : public NetComponent, public ItemCatalogue {
     if (!text.empty()) TargetBuyResult(text);
   }
 
+  void RefuseVoucher(const std::string& why) { TargetVoucherResult(why, false); }
+
   void ShowBuyResult(std::string message);
+  void ShowVoucherResult(std::string message, bool success) {
+    ShowVoucherNotification(message, !success);
+  }
+  void ShowAuctions(BidMarketSnapshot snapshot) { auctionsTold(snapshot); }
+  void ShowPrize(std::string message);
+  void ShowWinner(std::string message);
   void TellDiscount() { TargetSetMarketDiscount(GetGuildIslandBonusCount()); }
   void SetMarketDiscount(int islands) { cachedMarketDiscountIslands = islands; }
   ToClient<std::string> TargetBuyResult{this, &MarketUI::ShowBuyResult};
   ToClient<int> TargetSetMarketDiscount{this, &MarketUI::SetMarketDiscount};
 
-  Cooldown buying;
+  ToClient<std::string, bool> TargetVoucherResult{this, &MarketUI::ShowVoucherResult};
+  ToClient<BidMarketSnapshot> TargetBidMarketSnapshot{this, &MarketUI::ShowAuctions};
+
+  Cooldown buying, redeeming, telling;
   bool seedCannonDefsOnServerStart = false;  // copies the cannons to a table for other programs
 };

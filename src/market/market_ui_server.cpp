@@ -6,8 +6,10 @@
 #include "engine/text.h"
 #include "engine/world.h"
 #include "guilds/guild_island_system.h"
+#include "market/bid_market_system.h"
 #include "market/elite_def.h"
 #include "market/market_ui.h"
+#include "market/voucher.h"
 #include "net/net_server.h"
 #include "persistence/database_manager.h"
 #include "player/player_currency.h"
@@ -60,20 +62,23 @@ void Pay(PlayerCurrency& purse, int64_t gold, int64_t pearls) {
 }
 }  // namespace
 
-ServerEconomyActionGuard MarketUI::TryBeginMarketBuy() {
-  if (!buying.TryBegin(BuyCooldown)) {
-    Answer("Please wait before buying again.");
-    return {};
-  }
+ServerEconomyActionGuard MarketUI::TryBeginAction(
+    void (MarketUI::*refuse)(const std::string& why)) {
   const auto& takesOrders = NetServer::Current().takesOrders;
   const int playerId = Get<ShipRouteMove>()->playerId;
   if (playerId < 1 || (takesOrders && !takesOrders(*Identity()))) {
-    Answer("Player not loaded yet.");
+    (this->*refuse)("Player not loaded yet.");
     return {};
   }
   auto action = ServerEconomyActionGuard::TryBegin(playerId);
-  if (!action) Answer("Please wait for your current economy action to finish.");
+  if (!action) (this->*refuse)("Please wait for your current economy action to finish.");
   return action;
+}
+
+ServerEconomyActionGuard MarketUI::TryBeginMarketBuy() {
+  if (buying.TryBegin(BuyCooldown)) return TryBeginAction(&MarketUI::Answer);
+  Answer("Please wait before buying again.");
+  return {};
 }
 
 int MarketUI::GetGuildIslandBonusCount() const {
@@ -196,4 +201,50 @@ std::string MarketUI::SellElite(int level) {
   }
   if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
   return Concat(isDesign ? "Bought and equipped design " : "Bought and selected ", name, '!');
+}
+
+void MarketUI::RedeemVoucher(std::string code) {
+  if (!redeeming.TryBegin(VoucherCooldown))
+    return RefuseVoucher("Please wait before trying another voucher code.");
+  const auto action = TryBeginAction(&MarketUI::RefuseVoucher);
+  if (!action) return;
+  auto* database = GetWorld().FindFirst<DatabaseManager>();
+  if (!database) return RefuseVoucher("Voucher server unavailable.");
+  code = NormalizeVoucherCode(code);
+  if (code.empty()) return RefuseVoucher("Enter a voucher code.");
+
+  const int playerId = Get<ShipRouteMove>()->playerId;
+  database->Settle(
+      "Voucher", {{playerId, {}}},
+      [=](Deal& deal) { return TryClaimVoucher(deal, playerId, code); },
+      [action, market = Ref(this)](const DealResult<VoucherClaim>& claim) {
+        if (!market) return;
+        if (claim)
+          market->TargetVoucherResult(claim->message, claim->isGranted);
+        else
+          market->RefuseVoucher(claim.RefusalOr("Voucher server error."));
+      });
+}
+
+void MarketUI::Bid(std::string itemId, int gold) {
+  if (gold < 1 || itemId.empty()) return Answer("Invalid bid.");
+  const auto action = TryBeginAction(&MarketUI::Answer);
+  if (!action) return;
+  auto* auctions = GetWorld().FindFirst<BidMarketSystem>();
+  if (!auctions) return Answer("Bid market unavailable.");
+  auctions->TryPlaceBid(GetObject(), itemId, gold,
+                        [action, market = Ref(this)](const std::string& text) {
+                          if (!market) return;
+                          market->Answer(text);
+                          market->SendAuctions();
+                        });
+}
+
+void MarketUI::TellAuctions() {
+  if (telling.TryBegin(SnapshotCooldown)) SendAuctions();
+}
+
+void MarketUI::SendAuctions() {
+  if (auto* auctions = GetWorld().FindFirst<BidMarketSystem>())
+    TargetBidMarketSnapshot(auctions->BuildSnapshot(*Get<PlayerElite>()));
 }

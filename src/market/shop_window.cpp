@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/kit/tabs.h"
 #include "client/kit/window.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -130,6 +131,7 @@ void ShopWindow::OnEnable() {
       });
     }
   }
+  shop("ShopPanel").Get<Tabs>()->Choose(0);
   for (auto& section : sections) section.filter->SetOn(false, false);
   ShowSections();
   shop.Get<ScrollView>()->SetPosition(1);

@@ -10,6 +10,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "market/bid_market_system.h"
 #include "market/web_shop.h"
 #include "net/guard.h"
 #include "net/net_server.h"
@@ -34,6 +35,7 @@ static void Create(World& world, const char* name) {
 // Systems that need no settings, so that no scene names them, and their objects.
 static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSystems[] = {
     {"WorldResync", Create<WorldResync>},
+    {"BidMarketSystem", Create<BidMarketSystem>},
     {"WebShop", Create<WebShop>},
     {"[AntiCheat] Logger", Create<SuspiciousActivityLogger>},
     {"[AntiCheat] BanSystem", Create<BanSystem>},

@@ -33,7 +33,9 @@ TEST(LoadBotSettings, ComeFromTheCommandLine) {
 }
 
 struct LoadBot : GameServerTest {
-  TestPlayer& Launch(const std::string& index) { return Connect({"-botIndex", index}); }
+  TestPlayer& Launch(const std::string& index) {
+    return Connect({.arguments = {"-botIndex", index}});
+  }
 };
 
 TEST_F(LoadBot, RegistersLogsInAndSails) {
@@ -54,8 +56,8 @@ TEST_F(LoadBot, FiftyAtOnceWaitTheirTurn) {
     const std::string name = Concat("bot", i);
     CreateAccount(name);
     players.emplace_back(
-        network, std::vector<std::string>{"-loadbot", "-username", name, "-password", "secret",
-                                          "-autoRegister", "0"});
+        network, WorldSetup{.arguments = {"-loadbot", "-username", name, "-password", "secret",
+                                          "-autoRegister", "0"}});
   }
   std::vector<double> starts;
   std::vector<bool> hasStarted(count);

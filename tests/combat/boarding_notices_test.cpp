@@ -1,8 +1,7 @@
+#include "client/hud/notices.h"
 #include "combat/fight.h"
 #include "combat/pirate_capture_system.h"
 #include "combat/player_health.h"
-#include "engine/text.h"
-#include "engine/ui/text.h"
 #include "player/player_inventory.h"
 
 // What both captains read. Without a database nobody has gold to steal.
@@ -14,24 +13,13 @@ TEST(BoardingNotices, TellWhatCameOfIt) {
   sea.ServerShip(bob).SetPlayerInfo("Bob", 2);
   sea.Part<PlayerHealth>(bob).TakeDamage(12000);
 
-  const auto read = [](World& client) {  // and forget
-    WorldScope scope(client);
-    std::string all;
-    for (Object* line : std::vector(client.FindAny("RewardNotifContainer")->Children())) {
-      all += line->Get<Text>()->GetText();
-      client.Destroy(line);
-    }
-    for (std::string_view mark : {writtenBegins, writtenEnds})
-      for (size_t at; (at = all.find(mark)) != all.npos;) all.erase(at, mark.size());
-    return all;
-  };
   const auto expect = [&](const char* maryReads, const char* bobReads) {
     sea.StepFor(2);
-    read(mary), read(bob);
+    TakeNotices(mary), TakeNotices(bob);
     sea.Order(mary, [&] { sea.Own<PirateCaptureSystem>(mary).CmdAttemptCapture(); });
     sea.Step();
-    EXPECT_EQ(read(mary), maryReads);
-    EXPECT_EQ(read(bob), bobReads);
+    EXPECT_EQ(TakeNotices(mary), maryReads);
+    EXPECT_EQ(TakeNotices(bob), bobReads);
   };
   auto& crew = sea.Part<PlayerInventory>(mary);
   expect("No pirates! Buy from Market.", "");

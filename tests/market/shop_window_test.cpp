@@ -1,4 +1,5 @@
 #include "client/harbour.h"
+#include "engine/clock.h"
 #include "market/market_ui.h"
 #include "player/player_currency.h"
 #include "player/player_elite.h"
@@ -92,6 +93,34 @@ TEST_F(ShopWindowTest, FiltersChooseSections) {
   harbour.Element("ResetFilter").Get<Button>()->Click();
   EXPECT_FALSE(harbour.Element("Filter_2").Get<Toggle>()->IsOn());
   EXPECT_EQ(ShownCards().size(), 30);
+}
+
+TEST_F(ShopWindowTest, BidsAreWholeNumbers) {
+  harbour.Element("BidMarketBtn").Get<Button>()->Click();
+  LocalPlayer()->Get<MarketUI>()->auctionsTold({.roundEndUnix = UtcSeconds() + 3725,
+                                                .itemIds = {"bid_harpoon"},
+                                                .displayNames = {"Steel Harpoon"},
+                                                .rewardQty = {50},
+                                                .highestBids = {7},
+                                                .highestNames = {"Gunner"}});
+  harbour.StepFor(0.1);
+  const auto& rows = harbour.Element("BidMarketPanel").FindBelow("Content")->Children();
+  Object& row = **std::ranges::find_if(rows, &Object::IsActive);
+  EXPECT_EQ(row.FindBelow("Highest")->Get<Text>()->GetText(),
+            Concat("Highest bidder: ", AsWritten("Gunner")));
+  EXPECT_TRUE(harbour.TextOf("Countdown").starts_with("Next auction closes in: 01:02:0"));
+  const struct {
+    const char *typed, *kept;
+  } cases[] = {{" 1500 ", ""}, {"1,500", "1,500"}, {"ten", "ten"}, {"0", "0"}, {"-5", "-5"}};
+  for (auto& c : cases) {
+    answers.clear();
+    auto& amount = *row.FindBelow("BidInput")->Get<InputField>();
+    amount.SetText(c.typed);
+    Press(row, "BidBtn");
+    harbour.StepFor(0.2);
+    EXPECT_EQ(amount.GetText(), c.kept);
+    EXPECT_EQ(answers.size(), *c.kept ? 0 : 1) << c.typed;
+  }
 }
 
 }  // namespace

@@ -22,8 +22,7 @@
 
 // A player's program, as far as the server knows it. It keeps what the server has told it.
 struct TestPlayer {
-  explicit TestPlayer(MemoryNetwork& network, std::vector<std::string> arguments = {})
-      : world({.arguments = std::move(arguments)}) {
+  explicit TestPlayer(MemoryNetwork& network, WorldSetup setup = {}) : world(std::move(setup)) {
     WorldScope scope(world);
     world.LoadScenes({"world"});
     NetClient& net = NetClient::Current();
@@ -150,8 +149,8 @@ class GameServerTest : public DatabaseTest {
     ASSERT_TRUE(condition());
   }
 
-  TestPlayer& Connect(std::vector<std::string> arguments = {}) {
-    TestPlayer& player = players.emplace_back(network, std::move(arguments));
+  TestPlayer& Connect(WorldSetup setup = {}) {
+    TestPlayer& player = players.emplace_back(network, std::move(setup));
     WaitUntil([&] { return player.IsConnected(); });
     return player;
   }
@@ -167,9 +166,9 @@ class GameServerTest : public DatabaseTest {
     const auto result = RegisterAccount(connectionString, name, "", ToHex(Sha256(password)));
     ASSERT_TRUE(result.success || result.error == "exists") << result.error;
   }
-  TestPlayer& LogIn(const std::string& name) {
+  TestPlayer& LogIn(const std::string& name, WorldSetup setup = {}) {
     CreateAccount(name);
-    TestPlayer& player = Connect();
+    TestPlayer& player = Connect(std::move(setup));
     SendLogin(player, name);
     WaitUntil([&] { return player.readyCount > 0; });
     return player;
