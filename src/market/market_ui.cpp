@@ -7,6 +7,7 @@
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "market/shop_window.h"
 #include "persistence/database_manager.h"
 #include "persistence/table_rows.h"
 #include "player/player_inventory.h"
@@ -41,6 +42,13 @@ void MarketUI::OnServerStart() {
   *cannonDefsSeededThisRun = true;
   database->Ask("SaveCannonDefs: ", SaveCannonDefs,
                 [](bool isSaved) { *cannonDefsSeededThisRun = isSaved; });
+}
+
+// A scene without a shop gets one all the same, but without auctions and their elite ship.
+void MarketUI::OnLocalPlayerStart() {
+  World& world = GetWorld();
+  if (!world.headless && !world.FindFirst<ShopWindow>(true))
+    world.Instantiate(*world.Template("screens/small_shop"));
 }
 
 int64_t MarketUI::ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const {
