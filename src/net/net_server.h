@@ -74,6 +74,10 @@ class NetServer {
     SendToAllBytes(EncodeMessage(scratch, message));
   }
   template <class M>
+  void SendTo(const std::vector<Connection*>& receivers, const M& message) {
+    SendTo(receivers, nullptr, EncodeMessage(scratch, message));
+  }
+  template <class M>
   void SendToObservers(const NetIdentity& identity, const M& message) {
     SendTo(identity.Observers(), nullptr, EncodeMessage(scratch, message));
   }

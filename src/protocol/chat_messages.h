@@ -3,7 +3,11 @@
 #include <string>
 #include <vector>
 
-// What players say, and what a spy finds out about them. Channels: 0 chat, 1 global, 2 guild.
+// What players say, and what a spy finds out about them.
+
+struct ChatChannel {
+  enum : int { Chat, Global, Guild, Count };
+};
 
 struct ChatSendMessage {
   std::optional<std::string> message;

@@ -21,6 +21,8 @@
 #include "protocol/presence_messages.h"
 #include "server/server_login_system.h"
 #include "server/server_performance.h"
+#include "social/chat_system.h"
+#include "social/ship_spy_server.h"
 #include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
@@ -41,6 +43,8 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+    {"[Chat] ChatSystem", Create<ChatSystem>},
+    {"[ShipSpy] Server", Create<ShipSpyServer>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {

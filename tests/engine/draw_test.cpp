@@ -323,7 +323,7 @@ TEST(TextLayoutTest, ReadsTags) {
       {"a <size=80%>b</size><size=11>c</size> <link=\"id 1\">d</link>", "a bc d"},
       {"&lt;b&gt; 1 < 2 > <unknown> <#12> <", "<b> 1 < 2 > <unknown> <#12> <"},
       {"</b></color></size></link>ok", "ok"},
-      {"<b>sunk by \u2068<b>An</b>ne &lt;3\u2069</b>", "sunk by <b>An</b>ne <3"},  // as written
+      {"<b>sunk by \u2068<b>An</b>ne &lt;3\u2069</b>", "sunk by <b>An</b>ne &lt;3"},  // as written
   };
   for (auto& c : cases) {
     TextLayout text;

@@ -148,6 +148,10 @@ def small_pieces():
     white = Image.merge("RGBA", (fill, fill, fill, rounded((192, 40), (0, 0, 191, 39), 18)))
     finish("bar_fill", white, 9)  # white, so that a bar can have any colour
 
+    glass = Image.new("RGBA", (64, 64))
+    glass.paste((255, 255, 255, 255), (0, 0), rounded((64, 64), (0, 0, 63, 63), 14))
+    finish("glass", glass, 8)  # white, so that it can have any colour
+
     tab = framed((256, 96 + 40), 6, 22, wood((256, 136), (40, 24, 15), (76, 47, 28), seed=21),
                  10).crop((0, 0, 256, 96))
     finish("tab", tab, (16, 4, 16, 16))

@@ -36,6 +36,9 @@ Object* LoginManager::FindInScene(std::string_view name) {
   return World::Current().FindInScene(name);
 }
 
+static const PerWorld<Signal<>> playerChanged;
+Signal<>& LoginManager::PlayerChanged() { return *playerChanged; }
+
 std::string LoginManager::ComputeSHA256(std::string_view text) { return ToHex(Sha256(text)); }
 
 LoginMessage LoginManager::AnswerNonce(const std::string& nonce, const std::string& username,
@@ -236,6 +239,8 @@ void LoginManager::OnLoginResponse(bool isAccepted, const std::string& text) {
     savedLogins->logins.Remember(answered.username, answered.password);
   isLoggedIn = true;
   isGameplayReady = hasEnteredWorld = false;
+  if (!EqualsIgnoreCase(std::exchange(playerName, answered.username), answered.username))
+    PlayerChanged()();
   isShipHidden = true;
   HideLoginUI();
   if (loadingScreen) loadingScreen->Show("Logging in user...");

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/component.h"
+#include "engine/signal.h"
 
 class Button;
 class InputField;
@@ -22,6 +23,8 @@ class LoginManager : public Component {
  public:
   static bool IsGameplayReady();  // the world is open to the player
   static bool IsLoginLoadingScreenVisible();
+  // Another account than the last one has logged in, which must not see what belonged to that.
+  static Signal<>& PlayerChanged();
   static Object* FindInScene(std::string_view name);
   static std::string ComputeSHA256(std::string_view text);  // 64 lower-case hexadecimal digits
   // The login to send once the server has given a nonce for it.
@@ -88,6 +91,7 @@ class LoginManager : public Component {
   float authAttemptCooldownSeconds = 4;
 
   Attempt attempt, lastLogin;
+  std::string playerName;      // who has logged in last
   RoutineHandle nonceTimeout;  // runs while the server owes a nonce
   double nextAuthAttemptAllowedAt = 0;
   RoutineHandle cooldownNotice;

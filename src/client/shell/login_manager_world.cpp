@@ -20,7 +20,6 @@
 #include "net/net_client.h"
 #include "net/record.h"
 #include "protocol/presence_messages.h"
-#include "social/chat_ui.h"
 #include "world/ship_route_move.h"
 
 // How LoginManager opens the world after a login, and how the player leaves it.
@@ -83,8 +82,6 @@ void LoginManager::EnterWorld() {
 void LoginManager::OpenHud() {
   World& world = GetWorld();
   if (auto* settings = world.FindFirst<SettingsMenu>()) settings->StartAmbientAfterLogin();
-  Object* menuBar = world.FindAny("Dezidur-I-Menus");
-  if (menuBar && !world.FindFirst<ChatUI>()) menuBar->Add<ChatUI>();
   RestoreSceneCanvases();
   if (auto* bar = world.FindFirst<SideMenuToggle>()) {
     bar->Open();

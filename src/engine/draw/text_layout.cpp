@@ -137,6 +137,7 @@ void TextStyle::Margins::Fields(FieldVisitor& field) {
 
 void TextLayout::Fields(FieldVisitor& field) {
   changed = true;
+  preferred.reset();
   field("text", text);
   field("box", box);
   field("size", style.size);
@@ -158,12 +159,14 @@ void TextLayout::SetText(std::string_view next) {
   if (text == next) return;
   text = next;
   changed = true;
+  preferred.reset();
 }
 
 void TextLayout::SetStyle(const TextStyle& next) {
   if (style == next) return;
   style = next;
   changed = true;
+  preferred.reset();
 }
 
 void TextLayout::SetBox(Vec2 next) {
@@ -196,12 +199,14 @@ const TextLayout::Result& TextLayout::Ready() const {
 }
 
 Vec2 TextLayout::PreferredSize(float width) const {
+  if (preferred && preferred->width == width) return preferred->size;
   const auto& margins = style.margins;
   Vec2 around{margins.left + margins.right, margins.top + margins.bottom};
   Result measured;
   Set(measured, style.largest > 0 ? style.largest : style.size,
       {width > 0 ? std::max(width - around.x, 0.f) : 0, 0});
-  return measured.size + around;
+  preferred = {width, measured.size + around};
+  return preferred->size;
 }
 
 void TextLayout::Set(Result& out, float size, Vec2 room) const {
@@ -224,7 +229,7 @@ void TextLayout::ReadGlyphs(Result& out, float size) const {
     if (style.tags && !isWritten && tags.Take(rest)) continue;
     auto source = uint32_t(text.size() - rest.size());
     char32_t character;
-    if (style.tags && (rest.starts_with("&lt;") || rest.starts_with("&gt;"))) {
+    if (style.tags && !isWritten && (rest.starts_with("&lt;") || rest.starts_with("&gt;"))) {
       character = rest[1] == 'l' ? '<' : '>';
       rest.remove_prefix(4);
     } else {

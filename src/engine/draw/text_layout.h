@@ -137,6 +137,11 @@ class TextLayout {
   Vec2 box;
   mutable bool changed = true;
   mutable Result result;
+  struct Preferred {
+    float width;
+    Vec2 size;
+  };
+  mutable std::optional<Preferred> preferred;  // lists ask for the same again and again
   mutable std::vector<Stamp> outlines, stamps;
   mutable float stampScale = 0, stampOutline = 0;
   mutable uint32_t stampAtlas = 0;
