@@ -63,6 +63,18 @@ class Market {
         "bids a second\n",
         when, busy[busy.size() / 2], busy[busy.size() * 99 / 100], busy.back(), answers / seconds);
   }
+  void MeasureEndsOfHours() {
+    std::vector<double> busiest;
+    for (int hour = 0; hour < 5; ++hour) {
+      ShiftUtc(BidMarketSystem::GetNextHourUnix(UtcSeconds()) - UtcSeconds() - 1);
+      busy.clear();
+      Play(4);
+      busiest.push_back(std::ranges::max(busy));
+    }
+    std::ranges::sort(busiest);
+    std::printf("When an hour ends: busiest frame %.2f ms (median of 5), %.2f (most)\n", busiest[2],
+                busiest[4]);
+  }
 
  private:
   struct Customer {
@@ -73,7 +85,7 @@ class Market {
 
   void Play(double seconds) {
     for (double end = fleet.time + seconds; fleet.time < end;) {
-      const double passed = pacer.WaitForFrame(60);
+      const double passed = std::min(pacer.WaitForFrame(60), 0.1);
       fleet.time += passed;
       const double queued = MillisecondsInQueue();
       const Stopwatch watch;
@@ -132,8 +144,7 @@ int main(int argc, char** argv) {
   }
   Market market(players);
   market.Measure("In an ordinary hour", seconds);
-  ShiftUtc(BidMarketSystem::GetNextHourUnix(UtcSeconds()) - UtcSeconds() - 1);
-  market.Measure("When the hour ends", 5);
+  market.MeasureEndsOfHours();
   const pid_t database = DatabaseProcess(connectionString);
   kill(database, SIGSTOP);
   std::jthread thaw([database] {
