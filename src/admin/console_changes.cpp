@@ -17,7 +17,7 @@
 #include "world/ship_route_move.h"
 
 static constexpr int godModeHp = 999999;
-static const PerWorld<std::set<std::string>> gods;  // names in lower case
+static const PerWorld<std::set<std::string, IgnoreCaseLess>> gods;
 
 // That part of a player who is online; says so if there is none. While the stored state is on its
 // way it would overwrite every change.
@@ -52,29 +52,22 @@ static void Pay(const PlayerCurrency& purse, int gold, int pearls, int exp) {
       purse.Get<ShipIdentity>()->playerId, gold, pearls, exp);
 }
 
-void GiveGold(const Words& words) {
+static void GiveMoney(const Words& words, bool isGold) {
   const auto amount = WholeNumber(words[2], "Invalid amount.");
   auto* purse = amount ? Find<PlayerCurrency>(words[1]) : nullptr;
   if (!purse) return;
   if (*amount >= 0)
-    Pay(*purse, *amount, 0, 0);
-  else
+    Pay(*purse, isGold ? *amount : 0, isGold ? 0 : *amount, 0);
+  else if (isGold)
     purse->RemoveGold(Minus(*amount));
-  Save(*purse);
-  Log("GOLD: ", words[1], ' ', PlusOf(*amount), *amount, " -> Total: ", purse->gold);
-}
-
-void GivePearls(const Words& words) {
-  const auto amount = WholeNumber(words[2], "Invalid amount.");
-  auto* purse = amount ? Find<PlayerCurrency>(words[1]) : nullptr;
-  if (!purse) return;
-  if (*amount >= 0)
-    Pay(*purse, 0, *amount, 0);
   else
     purse->RemovePearls(Minus(*amount));
   Save(*purse);
-  Log("PEARLS: ", words[1], ' ', PlusOf(*amount), *amount, " -> Total: ", purse->pearls);
+  Log(isGold ? "GOLD: " : "PEARLS: ", words[1], ' ', PlusOf(*amount), *amount,
+      " -> Total: ", isGold ? purse->gold : purse->pearls);
 }
+void GiveGold(const Words& words) { GiveMoney(words, true); }
+void GivePearls(const Words& words) { GiveMoney(words, false); }
 
 void GiveExp(const Words& words) {
   const auto amount = WholeNumber(words[2], "Invalid amount.");
@@ -173,13 +166,13 @@ void RespawnPlayer(const Words& words) {
 void ToggleGodMode(const Words& words) {
   auto* health = Find<PlayerHealth>(words[1]);
   if (!health) return;
-  if (gods->erase(ToLower(words[1]))) {
+  if (gods->erase(words[1])) {
     health->RefreshMaxHpFromElite();
     SetHp(*health, health->maxHp);
     return Log("GOD MODE OFF: ", words[1], " (HP restored to ", health->hp, '/', health->maxHp,
                ')');
   }
-  gods->insert(ToLower(words[1]));
+  gods->insert(words[1]);
   health->maxHp = godModeHp;
   SetHp(*health, godModeHp);
   Log("GOD MODE ON: ", words[1], " (HP set to ", godModeHp, ')');

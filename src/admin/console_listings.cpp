@@ -86,7 +86,7 @@ void ShowServerStats(const Words&) {
   NetServer::Current().ForEachConnection([&](const Connection& client) {
     ++connections;
     spawned += client.Player() != nullptr;
-    loggedIn += !ServerLoginSystem::GetUsername(client).empty();
+    loggedIn += ServerLoginSystem::IsLoggedIn(client);
   });
   const World& world = World::Current();
   float fps = ServerPerformance::SmoothedServerFps();

@@ -159,7 +159,6 @@ RegisterResult RegisterAccount(const std::string& connectionString, const std::s
 // Returns the result's code, which is empty after a change.
 static std::string Rename(DatabaseConnection& db, int playerId, int cooldownDays,
                           UsernameChangeResult& result) {
-  DatabaseTransaction transaction(db);
   const auto account = db.SelectRow(
       "SELECT username, username_changed_at FROM accounts WHERE id=@id LIMIT 1 FOR UPDATE",
       {{"id", playerId}});
@@ -185,29 +184,23 @@ static std::string Rename(DatabaseConnection& db, int playerId, int cooldownDays
           "UPDATE accounts SET username=@u, username_changed_at=UTC_TIMESTAMP() WHERE id=@id",
           change))
     return "update_failed";
-  transaction.Commit();
   return "";
 }
 
-UsernameChangeResult ChangeUsername(const std::string& connectionString, int playerId,
+UsernameChangeResult ChangeUsername(DatabaseConnection& db, int playerId,
                                     const std::string& newUsername, int cooldownDays) {
-  UsernameChangeResult result{.newUsername = newUsername};
-  if (!IsBlank(newUsername)) result.newUsername = Trim(newUsername);
-  try {
-    if (playerId <= 0) {
-      result.error = "invalid_player";
-    } else if (!IsValidUsername(result.newUsername)) {
-      result.error = "invalid_username";
-    } else {
-      DatabaseConnection db(connectionString);
-      result.error = Rename(db, playerId, cooldownDays, result);
-      result.success = result.error.empty() || result.error == "same";
-    }
-  } catch (const DatabaseError& error) {
-    result.error = error.number == DatabaseError::DuplicateKey ? "exists" : error.what();
-  } catch (const std::exception& error) {
-    result.error = error.what();
+  UsernameChangeResult result{.newUsername = std::string(Trim(newUsername))};
+  if (!IsValidUsername(result.newUsername)) {
+    result.error = "invalid_username";
+    return result;
   }
+  try {
+    result.error = Rename(db, playerId, cooldownDays, result);
+  } catch (const DatabaseError& error) {  // two may ask for one name at the same moment
+    if (error.number != DatabaseError::DuplicateKey) throw;
+    result.error = "exists";
+  }
+  result.success = result.error.empty() || result.error == "same";
   return result;
 }
 

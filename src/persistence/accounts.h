@@ -25,15 +25,14 @@ struct RegisterResult {
 
 struct UsernameChangeResult {
   bool success = false;
-  // "invalid_player", "invalid_username", "not_found", "same" (a success), "cooldown", "exists",
-  // "update_failed" or an error's message
+  // "invalid_username", "not_found", "same" (a success), "cooldown", "exists" or "update_failed"
   std::string error;
   std::string oldUsername, newUsername;
   int64_t nextAllowedUnix = 0;  // with "cooldown"
 };
 
 // The account operations. They take their time, so they run off the main thread; DatabaseManager
-// offers them to the game. None throws.
+// offers them to the game. None throws, unless it says so.
 
 // Accepts a base hash that fits the account, if the challenge was made from it and this nonce. A
 // credential of an older form is replaced on the way.
@@ -45,8 +44,8 @@ LoginResult LoginWithNonce(const std::string& connectionString, const std::strin
 RegisterResult RegisterAccount(const std::string& connectionString, const std::string& username,
                                const std::string& email, const std::string& baseHash);
 
-UsernameChangeResult ChangeUsername(const std::string& connectionString, int playerId,
-                                    const std::string& newUsername, int cooldownDays);
-
 class DatabaseConnection;
+// Part of a transaction, and throws what the database does.
+UsernameChangeResult ChangeUsername(DatabaseConnection& db, int playerId,
+                                    const std::string& newUsername, int cooldownDays);
 void CreateStartingPlayerDataIfMissing(DatabaseConnection& db, int playerId);

@@ -127,11 +127,12 @@ void DatabaseManager::RegisterAsync(const std::string& username, const std::stri
 void DatabaseManager::ChangeUsernameAsync(int playerId, const std::string& newUsername,
                                           int cooldownDays,
                                           std::function<void(UsernameChangeResult)> callback) {
-  InBackground(
-      [=, db = connectionString] {
-        return ChangeUsername(db, playerId, newUsername, cooldownDays);
-      },
-      std::move(callback));
+  Settle(
+      "Change of username", {{playerId, {}}},
+      [=](Deal& deal) { return ChangeUsername(deal.db, playerId, newUsername, cooldownDays); },
+      [callback = std::move(callback)](const DealResult<UsernameChangeResult>& result) {
+        callback(result.value_or(UsernameChangeResult{.error = "update_failed"}));
+      });
 }
 
 void DatabaseManager::BeginStoredState(Object& player, int playerId) {

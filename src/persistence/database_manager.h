@@ -92,6 +92,7 @@ class DatabaseManager : public Component {
                            std::function<void(LoginResult)> callback);
   void RegisterAsync(const std::string& username, const std::string& email,
                      const std::string& baseHash, std::function<void(RegisterResult)> callback);
+  // A change whose COMMIT gets no answer is looked up: the callback hears what has happened.
   void ChangeUsernameAsync(int playerId, const std::string& newUsername, int cooldownDays,
                            std::function<void(UsernameChangeResult)> callback);
 

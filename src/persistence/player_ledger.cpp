@@ -272,6 +272,9 @@ PlayerLoadResult PlayerLedger::Load(int playerId) try {
   CompleteRow(db, entry);
   auto player = ReadPlayer(db, playerId);
   player.granted = *entry.inRow;
+  player.username =
+      db.SelectValue<std::string>("SELECT username FROM accounts WHERE id=@id", {{"id", playerId}})
+          .value_or("");
   return player;
 } catch (const std::exception& error) {
   PlayerLoadResult failed;

@@ -14,6 +14,7 @@ struct MapPlace {
 
 struct PlayerLoadResult : PlayerState {
   int32_t playerId = 0;
+  std::string username;
   std::optional<MapPlace> beforeEvent;  // where a player on the event map came from
   PlayerSums granted;  // what the player had been granted in all when this was read
   std::string error;   // not empty: nothing else counts, and the login must end

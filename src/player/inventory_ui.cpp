@@ -75,6 +75,12 @@ void InventoryUI::Select(int level) {
   Wear(level);
 }
 
+void InventoryUI::ToggleInventory() {
+  showInventory = !showInventory;
+  auto* inventory = Get<PlayerInventory>();
+  if (showInventory && inventory) inventory->RequestConsumableResync();
+}
+
 void InventoryUI::ConfirmChange() const {
   Save();
   TargetShowEquipmentChangeCharge();

@@ -18,6 +18,10 @@ class InventoryUI final : public NetComponent {
   Command<int> CmdWearElite{this, &InventoryUI::OnWearElite};
   Command<int> CmdSelectEliteDesign{this, &InventoryUI::OnSelectEliteDesign};
 
+  // On the owner's client. Nothing shows the inventory yet, but its counts are the newest.
+  void ToggleInventory();
+  bool showInventory = false;
+
  private:
   void MoveToStorage(std::string itemId, int quantity);
   void MoveToActive(std::string itemId, int quantity);

@@ -75,7 +75,6 @@ Routine Login::Run() {
   if (!IsClientHere()) co_return;
   if (!account->success) co_return RefuseUnverified();
   server.failedLogins.Forget(GameNetworkManager::GetConnectionIp(*client), request->username);
-  server.GetWorld().FindFirst<ServerLoginSystem>()->TakeOver(account->username);
 
   while (IsClientHere() && !server.LetsPass(server.spawning, *client)) co_await NextFrame{};
   if (!IsClientHere()) co_return;
@@ -91,6 +90,8 @@ Routine Login::Run() {
   }
   if (auto* event = ServerTropicalSystem::Instance(); event && !isBackInTime)
     event->SendBack(*stored);
+  // The account may have got a new name since its password was checked.
+  ship->Get<ShipRouteMove>()->SetPlayerInfo(stored->username, account->playerId);
 
   for (const LoadingStep& step : loadingSteps) {
     const int64_t sample = ServerSpikeDiagnostics::BeginSample();
@@ -140,15 +141,17 @@ void Login::RefuseUnverified() {
   Refuse("Wrong username or password!");
 }
 
-// The ship of an earlier session never comes back, only its state.
+// Whoever is there with this account has to go, now that there is a ship to take his place. The
+// ship of an earlier session never comes back, only its state.
 bool Login::RetireOldShip() {
-  Object* old = ServerLoginSystem::GetShip(account->username);
+  server.GetWorld().FindFirst<ServerLoginSystem>()->TakeOver(account->playerId);
+  Object* old = ServerLoginSystem::GetOfflineShipByPlayerId(account->playerId);
   if (!old) return false;
   Tell(0.2f, "Resetting old ship...");
   auto& database = *server.GetWorld().FindFirst<DatabaseManager>();
   database.SaveAllPlayerDataDirect(*old);
   database.RemoveFromCache(account->playerId);
-  ServerLoginSystem::ForceRemove(account->username);
+  ServerLoginSystem::ForceRemove(account->playerId);
   server.GetWorld().Destroy(old);
   return true;
 }
@@ -182,7 +185,7 @@ void Login::ShowShip() {
   World& world = server.GetWorld();
   ship->Get<LoginSpawnVisibilityGate>()->hiddenFromOtherPlayers = false;
   NetServer::Current().RebuildObservers(*ship);
-  ServerLoginSystem::RegisterConnection(account->username, *client);
+  ServerLoginSystem::RegisterConnection(account->playerId, *client);
 
   if (auto* guilds = world.FindFirst<GuildSystem>()) guilds->LoadPlayerGuildTag(account->playerId);
   if (auto* fame = world.FindFirst<HallOfFameSystem>()) fame->LoadPlayerMedal(account->playerId);

@@ -24,8 +24,7 @@ struct User {
   Ref<Object> ship;
   double secondsLeft = 0;
 };
-const PerWorld<std::unordered_map<std::string, User, IgnoreCaseHash, IgnoreCaseEqual>> users;
-
+const PerWorld<std::unordered_map<int, User>> users;  // by account
 }  // namespace
 
 static bool IsSunk(const Object& ship) {
@@ -52,33 +51,27 @@ static auto FindUser(const Connection& connection) {
                       [&](const auto& entry) { return entry.second.connection == &connection; });
 }
 
-std::string ServerLoginSystem::GetUsername(const Connection& connection) {
-  const auto user = FindUser(connection);
-  return user == users->end() ? "" : user->first;
+bool ServerLoginSystem::IsLoggedIn(const Connection& connection) {
+  return FindUser(connection) != users->end();
 }
 
-void ServerLoginSystem::RegisterConnection(const std::string& username, Connection& connection) {
-  (*users)[username] = {connection};
+void ServerLoginSystem::RegisterConnection(int playerId, Connection& connection) {
+  (*users)[playerId] = {connection};
 }
 
-void ServerLoginSystem::RenameUser(const std::string& oldUsername, const std::string& newUsername) {
-  auto user = users->extract(oldUsername);
-  if (!user) return;
-  user.key() = newUsername;
-  users->insert(std::move(user));
-}
-
-void ServerLoginSystem::ForceRemove(const std::string& username) { users->erase(username); }
+void ServerLoginSystem::ForceRemove(int playerId) { users->erase(playerId); }
 
 void ServerLoginSystem::Fields(FieldVisitor& field) { field("logoutTime", logoutTime); }
 
-void ServerLoginSystem::TakeOver(const std::string& username) {
-  const auto user = users->find(username);
-  const auto old = user == users->end() ? nullptr : user->second.connection;
-  if (!old) return;
-  old->Send(LoginResponseMessage{false, "Account logged in from another location"});
-  HandleDisconnect(*old);
-  old->Close();
+void ServerLoginSystem::TakeOver(int playerId) {
+  NetServer::Current().ForEachConnection([&](Connection& old) {
+    if (!old.Player() || PlayerIdOf(old.Player()->GetObject()) != playerId) return;
+    old.Send(LoginResponseMessage{false, "Account logged in from another location"});
+    HandleDisconnect(old);
+    // Another login is still loading this one.
+    if (old.Player()) GetWorld().Destroy(&old.Player()->GetObject());
+    old.Close();
+  });
 }
 
 // During the shutdown everybody has been saved before.
@@ -127,7 +120,7 @@ void ServerLoginSystem::OnUpdate() {
 }
 
 static void ForEachShip(auto&& visit) {
-  for (auto& [name, user] : *users)
+  for (auto& [playerId, user] : *users)
     if (user.ship) visit(*user.ship);
 }
 static void ForEachShipAfloat(auto&& visit) {
@@ -136,18 +129,9 @@ static void ForEachShipAfloat(auto&& visit) {
   });
 }
 
-Object* ServerLoginSystem::GetShip(const std::string& username) {
-  const auto user = users->find(username);
-  return user == users->end() ? nullptr : user->second.ship.Get();
-}
-
 Object* ServerLoginSystem::GetOfflineShipByPlayerId(int playerId) {
-  Object* found = nullptr;
-  if (playerId > 0)
-    ForEachShip([&](Object& ship) {
-      if (PlayerIdOf(ship) == playerId) found = &ship;
-    });
-  return found;
+  const auto user = users->find(playerId);
+  return user == users->end() ? nullptr : user->second.ship.Get();
 }
 
 int ServerLoginSystem::GetOfflineShipCountInMap(std::string_view mapId) {

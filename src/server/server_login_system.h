@@ -8,25 +8,23 @@ class Connection;
 class DatabaseManager;
 
 // Knows who is logged in, and keeps the ships of those whose connection has closed: for 90 seconds
-// they stay in the world and can be sunk, and every hit starts the time again. Names count in
-// whatever case they are written.
+// they stay in the world and can be sunk, and every hit starts the time again. Players are known by
+// their accounts' ids: names change.
 class ServerLoginSystem final : public Component {
  public:
   float logoutTime = 90;
 
-  static std::string GetUsername(const Connection& connection);  // empty if not logged in
-  static void RegisterConnection(const std::string& username, Connection& connection);
-  static void RenameUser(const std::string& oldUsername, const std::string& newUsername);
-  // Forgets a user, and leaves the ship to the caller.
-  static void ForceRemove(const std::string& username);
+  static bool IsLoggedIn(const Connection& connection);  // with a ship that is complete
+  static void RegisterConnection(int playerId, Connection& connection);
+  // Forgets a player, and leaves the ship to the caller.
+  static void ForceRemove(int playerId);
 
-  // The user's ship stays behind. One that has been sunk goes at once.
+  // The player's ship stays behind. One that has been sunk goes at once.
   void HandleDisconnect(Connection& connection);
   // Somebody else logs in with the same account: whoever is there now has to go.
-  void TakeOver(const std::string& username);
+  void TakeOver(int playerId);
 
   // The ships that stayed behind. Sunk ones only count where it says so.
-  static Object* GetShip(const std::string& username);    // or sunk
   static Object* GetOfflineShipByPlayerId(int playerId);  // or sunk
   static int GetOfflineShipCountInMap(std::string_view mapId);
   static int GetOfflineShipsSnapshot(std::vector<Object*>& ships);

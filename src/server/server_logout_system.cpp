@@ -65,9 +65,10 @@ void ServerLogoutSystem::LogOut(Connection& client) {
     if (auto* event = ServerTropicalSystem::Instance()) event->SendBack(client);
     auto* database = GetWorld().FindFirst<DatabaseManager>();
     database->SaveAllPlayerDataDirect(ship);
-    database->RemoveFromCache(ship.Get<ShipRouteMove>()->playerId);
+    const int playerId = ship.Get<ShipRouteMove>()->playerId;
+    database->RemoveFromCache(playerId);
+    ServerLoginSystem::ForceRemove(playerId);
     GetWorld().Destroy(&ship);
   }
-  ServerLoginSystem::ForceRemove(ServerLoginSystem::GetUsername(client));
   client.Close();
 }

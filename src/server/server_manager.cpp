@@ -19,7 +19,8 @@
 #include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
-#include "server/server_login_system.h"
+#include "rankings/battle_points_system.h"
+#include "rankings/hall_of_fame_system.h"
 #include "server/server_performance.h"
 #include "social/chat_system.h"
 #include "social/ship_spy_server.h"
@@ -45,6 +46,8 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
     {"[Chat] ChatSystem", Create<ChatSystem>},
     {"[ShipSpy] Server", Create<ShipSpyServer>},
+    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
+    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {
@@ -134,9 +137,4 @@ bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
   const bool isQuick =
       !fps || (fps >= loginSpawnMinQuietFps && frameMs <= loginSpawnMaxQuietFrameMs);
   return passage.LetsPass(client, isQuick);
-}
-
-void ServerManager::RenameLoggedUser(const std::string& oldUsername,
-                                     const std::string& newUsername) {
-  ServerLoginSystem::RenameUser(oldUsername, newUsername);
 }

@@ -15,8 +15,6 @@ class ServerManager final : public Component {
   bool IsReady() const { return isReady; }  // logins are refused until then
   size_t LoginsUnderWay() const { return logins.CountUnderWay(); }
 
-  void RenameLoggedUser(const std::string& oldUsername, const std::string& newUsername);
-
   void Fields(FieldVisitor& field) override;
   void OnStart() override;
   void OnUpdate() override;

@@ -148,14 +148,15 @@ TEST_F(Accounts, RenamingWaitsForItsCooldownInUtc) {
   const int id = RegisterAccount(connectionString, "Bob", "", baseHash).playerId;
   RegisterAccount(connectionString, "Ann", "", baseHash);
   const auto rename = [&](const char* name) {
-    return ChangeUsername(connectionString, id, name, 7);
+    DatabaseConnection db(connectionString);
+    return ChangeUsername(db, id, name, 7);
   };
   EXPECT_EQ(rename(" ").error, "invalid_username");
   EXPECT_EQ(rename("Bob").error, "same");
   EXPECT_EQ(rename("ANN").error, "exists");
 
   RunOnServer("SET GLOBAL time_zone='+09:00'");  // for connections opened from now on
-  const std::string elsewhere = connectionString + ";Pooling=false";
+  DatabaseConnection elsewhere(connectionString + ";Pooling=false");
   const auto changed = ChangeUsername(elsewhere, id, " Rob ", 7);
   RunOnServer("SET GLOBAL time_zone='SYSTEM'");
   EXPECT_TRUE(changed.success) << changed.error;

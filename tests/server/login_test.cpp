@@ -154,7 +154,7 @@ TEST_F(ServerLoginTest, AccountIsInTheWorldOnce) {
   WaitUntil([&] { return !first.IsConnected(); });
   EXPECT_EQ(server->FindAll<ShipRouteMove>().size(), 1);
   EXPECT_EQ(second.Ship()->playerName, "bob") << "as registered";
-  EXPECT_FALSE(ServerLoginSystem::GetShip("bob"));
+  EXPECT_FALSE(ServerLoginSystem::GetOfflineShipByPlayerId(second.Ship()->playerId));
 }
 
 TEST_F(ServerLoginTest, OthersSeeAShipOnceItIsComplete) {

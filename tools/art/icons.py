@@ -732,18 +732,21 @@ def framed(raw, size=SIZE):
     return edge
 
 
-# The captains who hand out quests, as large portraits: their faces, and the sea they sail.
-CAPTAINS = {
+# The captains who hand out quests and the pirates of one's own crew, as large portraits: their
+# faces, the sea they sail, and how wide the picture is.
+PORTRAITS = {
     "iconsmap/pirati1-1img": ((gold, blue, False, (0.40, 0.36, 0.31)), "sea_1"),
     "iconsmap/pirati1-2img": ((steel, leather, True, (0.40, 0.11, 0.02), False, red), "sea_2"),
     "iconsmap/piratiTropicalMapimg": (
         (gold, of(paint, "jungle", (0.03, 0.22, 0.12)), True, (0.03, 0.02, 0.02), False,
          of(paint, "gold cloth", (0.80, 0.42, 0.04))), "sea_tropical"),
+    "pirat/pirate_portrait": ((iron, blue, True, (0.10, 0.04, 0.02), False), "sea_1", 288),
+    "pirat/pirate_level2_portrait": ((gold, red), "sea_2", 288),
 }
 
 
-def portrait(look, water):
-    """A captain before the sea, in a brass frame."""
+def portrait(look, water, width=512):
+    """A pirate before the sea, in a brass frame."""
     studio.clear()
     shape = Shape("captain")
     face(shape, *look)
@@ -773,7 +776,7 @@ def portrait(look, water):
     sea.alpha_composite(
         relief.cast(relief.rounded(size, (0, 0, 511, 767), 30, (16, 16, 495, 751), 18),
                     relief.BRASS, 8))
-    return sea
+    return sea.resize((width, width * 3 // 2), Image.LANCZOS)
 
 
 if __name__ == "__main__":
@@ -783,6 +786,6 @@ if __name__ == "__main__":
             picture = icon(thing, *version)
             for name in names:
                 prints.save(name, picture, 256)
-    for name, captain in CAPTAINS.items():
+    for name, pirate in PORTRAITS.items():
         if not wanted or name in wanted:
-            prints.save(name, portrait(*captain), 256)
+            prints.save(name, portrait(*pirate), 256)

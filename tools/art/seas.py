@@ -90,6 +90,23 @@ def fog(size=256):
     return Image.fromarray(np.dstack([np.full((size, size, 3), 255), cloud * 255]).astype(np.uint8), "RGBA")
 
 
+def evening(size=768):
+    """The water of a harbour at dusk: the last light falls on its middle, where a ship may lie."""
+    ripple = noise(size, 60, 8, 70, 1.45, 2.6)[:size * 2 // 3]
+    high, wide = ripple.shape
+    y, x = np.mgrid[0:high, 0:wide]
+    away = np.hypot((x / wide - 0.5) * 1.5, (y / high - 0.52) * 1.25)
+    light = np.clip(np.exp(-(away / 0.58) ** 1.8) + 0.05 * noise(size, 61, 1.5, 9, 1.6)[:high], 0, 1)
+    colour = blend((0, (8, 18, 36)), (0.3, (16, 52, 76)), (0.55, (52, 92, 104)), (0.8, (158, 134, 100)),
+                   (1, (232, 180, 112)))(light)
+    slope = np.roll(ripple, 2, 0) - ripple
+    slope /= slope.std()
+    colour *= 1 + np.clip(slope, -2, 2)[..., None] * (0.05 + 0.07 * light[..., None])
+    glints = np.clip(slope - 1.5, 0, 1.2)[..., None] * light[..., None]
+    colour += glints * np.array((150, 110, 60))
+    return Image.fromarray(np.clip(colour, 0, 255).astype(np.uint8))
+
+
 if __name__ == "__main__":
     wanted = sys.argv[1:]
     for seed, (name, look) in enumerate(SEAS.items()):
@@ -99,3 +116,5 @@ if __name__ == "__main__":
                                    ("fognoise", fog, 0)):
         if not wanted or name in wanted:
             prints.save("World/" + name, picture(), colours)
+    if not wanted or "evening" in wanted:
+        prints.save("UI/evening", evening(), 192)

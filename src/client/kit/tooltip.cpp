@@ -70,6 +70,7 @@ Tooltip* TooltipBox::UnderPointer() {
     }
     if (now < touchedSince + fingerRestsFor) return nullptr;
   }
+  if (Ui::Get().IsDragging(MobileInput::Pointer())) return nullptr;
   for (Object* at = Ui::Get().TargetUnder(MobileInput::Pointer()); at; at = at->Parent()) {
     if (auto* tooltip = at->Get<Tooltip>()) return tooltip;
     if (at->Get<Selectable>()) break;  // a button of a card is no question about the card

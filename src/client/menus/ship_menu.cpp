@@ -3,6 +3,8 @@
 #include "client/kit/element.h"
 #include "client/kit/tabs.h"
 #include "client/kit/window.h"
+#include "client/menus/ship_menu_ui.h"
+#include "client/menus/ship_overview_ui.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/ui/operation.h"
@@ -11,10 +13,14 @@
 #include "player/player_inventory.h"
 
 static const Registered<ShipMenu> registered;
+static const Registered<ShipOverviewUI> registeredOverview;
 static const OfferedOperation toggle("ShipMenu.ToggleMenu", &ShipMenu::ToggleMenu);
 
 void ShipMenu::ToggleMenu() {
-  if (!LocalPlayer()) return;
+  const NetIdentity* player = LocalPlayer();
+  if (!player) return;
+  auto* overview = player->Get<ShipOverviewUI>();
+  if (overview && !player->Get<ShipMenuUI>()) return overview->ToggleOverview();
   Get<Tabs>()->Choose(0);
   Get<Window>()->Toggle();
 }

@@ -2,11 +2,14 @@
 #include "engine/cooldown.h"
 #include "net/net_call.h"
 
-// Takes the orders by which a captain mounts cannons and sets sails. The server hears one in 1.5
-// seconds, and none that changes anything in a fight. It says why only if the player could not
-// know.
+struct UsernameChangeResult;
+
+// Takes the orders that a captain gives in the ship menu. Of each kind the server hears one in 1.5
+// seconds.
 class ShipMenuUI final : public NetComponent {
  public:
+  // Cannons and sails: none is changed in a fight. The server says why only if the player could not
+  // know.
   using MoveCommand = Command<std::string, int>;  // what, and how many
   MoveCommand CmdMoveCannonsToActive{this, &ShipMenuUI::MoveCannonsToActive};
   MoveCommand CmdMoveCannonsToStorage{this, &ShipMenuUI::MoveCannonsToStorage};
@@ -19,8 +22,15 @@ class ShipMenuUI final : public NetComponent {
   // The player is asked how many to move, unless he is in a fight: id, fromStorage, isSail.
   Command<std::string, bool, bool> CmdTryOpenMovePopup{this, &ShipMenuUI::TryOpenMovePopup};
 
-  // On the owner's client: moves whatever fits, from storage or back there.
-  void MoveAll(bool fromStorage, bool isSail);
+  // The badge beside the name: that of the battle points, that of the first players, or none.
+  Command<bool, bool> CmdSetBadgeVisibility{this, &ShipMenuUI::SetBadgeVisibility};
+  // Once in 7 days. Answered also while the player loads.
+  Command<std::string> CmdRequestUsernameChange{this, &ShipMenuUI::RequestUsernameChange,
+                                                NetCall::OwnerAnyTime};
+
+  // On the owner's client.
+  void MoveAll(bool fromStorage, bool isSail);              // whatever fits, or back into storage
+  bool ShowBadge(bool isBattlePoints, bool isEarlyPirate);  // false: too soon after the last one
 
  private:
   void MoveCannonsToActive(std::string itemId, int quantity);
@@ -37,16 +47,25 @@ class ShipMenuUI final : public NetComponent {
   void ConfirmChange() const;
   void ConfirmSails() const;
 
+  void SetBadgeVisibility(bool isBattlePoints, bool isEarlyPirate);
+  void RequestUsernameChange(std::string newUsername);
+  void AnswerUsernameChange(const UsernameChangeResult& result);
+
   int CountMovable(const std::string& itemId, bool fromStorage, bool isSail) const;
   void OpenMovePopup(std::string itemId, bool fromStorage, bool isSail);
   void ShowEquipmentChangeCharge();
   void ShowEquipmentCombatLock();
   void ShowMixedCannonTypesError();
+  void OnUsernameChangeResponse(bool isChanged, std::string text, int64_t nextAllowedUnix,
+                                std::string username);
   ToClient<> TargetShowEquipmentChangeCharge{this, &ShipMenuUI::ShowEquipmentChangeCharge};
   ToClient<> TargetShowEquipmentCombatLock{this, &ShipMenuUI::ShowEquipmentCombatLock};
   ToClient<> TargetShowMixedCannonTypesError{this, &ShipMenuUI::ShowMixedCannonTypesError};
   ToClient<std::string, bool, bool> TargetOpenMovePopupFromDrag{this, &ShipMenuUI::OpenMovePopup};
+  ToClient<bool, std::string, int64_t, std::string> TargetUsernameChangeResponse{
+      this, &ShipMenuUI::OnUsernameChangeResponse};
 
   static constexpr double pauseBetweenChanges = 1.5;
-  Cooldown changing;  // on the client, too: what would be refused isn't sent
+  // On the client, too: what would be refused isn't sent.
+  Cooldown changing, choosingBadge, renaming;
 };

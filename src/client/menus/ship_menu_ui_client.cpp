@@ -2,8 +2,12 @@
 
 #include "client/kit/dialog.h"
 #include "client/menus/ship_menu_ui.h"
+#include "client/menus/username_form.h"
+#include "client/shell/login_manager.h"
 #include "combat/npc_click_attack.h"
+#include "engine/clock.h"
 #include "engine/text.h"
+#include "engine/world.h"
 #include "market/item.h"
 #include "player/player_inventory.h"
 
@@ -13,6 +17,12 @@ void ShipMenuUI::MoveAll(bool fromStorage, bool isSail) {
     (fromStorage ? CmdEquipAllSails : CmdEjectAllSails)();
   else
     (fromStorage ? CmdEquipAllCannons : CmdEjectAllCannons)();
+}
+
+bool ShipMenuUI::ShowBadge(bool isBattlePoints, bool isEarlyPirate) {
+  if (!choosingBadge.TryBegin(pauseBetweenChanges)) return false;
+  CmdSetBadgeVisibility(isBattlePoints, isEarlyPirate);
+  return true;
 }
 
 int ShipMenuUI::CountMovable(const std::string& itemId, bool fromStorage, bool isSail) const {
@@ -52,4 +62,16 @@ void ShipMenuUI::ShowEquipmentCombatLock() {
 void ShipMenuUI::ShowMixedCannonTypesError() {
   Dialog::Shared().Tell(
       *this, "You can't have repair cannons and damage cannons active at the same time.");
+}
+
+void ShipMenuUI::OnUsernameChangeResponse(bool isChanged, std::string text, int64_t nextAllowedUnix,
+                                          std::string username) {
+  World& world = GetWorld();
+  if (isChanged)
+    if (auto* login = world.FindFirst<LoginManager>()) login->FollowRename(username);
+  if (nextAllowedUnix > 0) {
+    const int64_t hours = std::max<int64_t>(nextAllowedUnix - UtcSeconds(), 0) / 3600;
+    text += Concat(" Next in ", AsWritten(Concat(hours / 24, "d ", hours % 24, "h")), ".");
+  }
+  if (auto* form = world.FindFirst<UsernameForm>(true)) form->OnAnswer(isChanged, text);
 }

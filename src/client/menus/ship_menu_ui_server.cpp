@@ -95,3 +95,48 @@ void ShipMenuUI::ConfirmChange() const {
   TargetShowEquipmentChangeCharge();
   if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
 }
+
+void ShipMenuUI::SetBadgeVisibility(bool isBattlePoints, bool isEarlyPirate) {
+  if (!choosingBadge.TryBegin(pauseBetweenChanges)) return;
+  auto& captain = *Get<ShipIdentity>();
+  captain.SetBpMedalVisible(isBattlePoints);
+  captain.SetEarlyPirateBadgeVisible(isEarlyPirate && !isBattlePoints);
+  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+}
+
+void ShipMenuUI::RequestUsernameChange(std::string newUsername) {
+  static constexpr int daysBetweenChanges = 7;
+  const auto refuse = [this](const char* why) { TargetUsernameChangeResponse(false, why, 0, ""); };
+  if (!renaming.TryBegin(pauseBetweenChanges))
+    return refuse("Please wait before changing username again.");
+  if (!IsValidUsername(newUsername)) return refuse("Invalid username format.");
+  World& world = GetWorld();
+  const int playerId = ShipIdentity::PlayerIdOf(*this);
+  if (playerId <= 0 || !HasItsStoredState(GetObject())) return refuse("Player not ready.");
+  auto* database = world.FindFirst<DatabaseManager>();
+  if (!database) return refuse("Database unavailable.");
+
+  database->ChangeUsernameAsync(playerId, newUsername, daysBetweenChanges,
+                                [&world, playerId](const UsernameChangeResult& result) {
+                                  // By then the player may sail another ship, or have left.
+                                  world.ForEach<ShipMenuUI>([&](ShipMenuUI& captain) {
+                                    if (ShipIdentity::PlayerIdOf(captain) == playerId)
+                                      captain.AnswerUsernameChange(result);
+                                  });
+                                });
+}
+
+void ShipMenuUI::AnswerUsernameChange(const UsernameChangeResult& result) {
+  if (result.success) {
+    auto& captain = *Get<ShipIdentity>();
+    captain.SetPlayerInfo(result.newUsername, captain.playerId);
+    TargetUsernameChangeResponse(true, "Username updated.", 0, result.newUsername);
+  } else if (result.error == "exists") {
+    TargetUsernameChangeResponse(false, "Username already exists.", 0, "");
+  } else if (result.error == "cooldown") {
+    TargetUsernameChangeResponse(false, "You can change username once every 7 days.",
+                                 result.nextAllowedUnix, "");
+  } else {
+    TargetUsernameChangeResponse(false, "Username change failed.", 0, "");
+  }
+}

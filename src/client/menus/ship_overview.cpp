@@ -1,6 +1,8 @@
 #include "client/menus/ship_overview.h"
 
 #include "client/kit/element.h"
+#include "client/kit/window.h"
+#include "client/view/player_name_display.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "net/net_identity.h"
@@ -13,8 +15,7 @@
 
 static const Registered<ShipOverview> registered;
 
-namespace {
-Sprite PortraitOf(int level) {
+Sprite ShipOverview::PortraitOf(int level) {
   const std::string folder = "EliteSpriteSets/EliteSpriteImage/";
   switch (level) {
     case EliteDef::NewPlayerLevel:
@@ -31,6 +32,8 @@ Sprite PortraitOf(int level) {
   }
 }
 
+namespace {
+
 std::string StatsOf(const EliteDef* ship) {
   if (!ship) return "";
   if (ship->IsDesignOnly()) return ship->displayName + '\n';
@@ -38,13 +41,20 @@ std::string StatsOf(const EliteDef* ship) {
                 FormatGrouped(ship->totalHp), " HP\n");
 }
 
-std::string BattlePoints() {
-  const std::string_view rank = BattlePointsRanks::GetName(BattlePointsUI::LatestRank());
+std::string BattlePoints(const ShipIdentity& captain) {
+  const int latest = BattlePointsUI::LatestRank(), medal = captain.bpMedalSpriteId;
+  const std::string_view rank =
+      BattlePointsRanks::GetName(latest > 0 ? latest : std::max(medal - 100, 0));
   const int64_t points = BattlePointsUI::LatestBp();
   return Concat(rank.empty() ? "No Rank" : rank,
                 points > 0 ? Concat(" (", FormatGrouped(points), ')') : "");
 }
 }  // namespace
+
+void ShipOverview::OnCreate() {
+  const Element page(GetObject());
+  page("BadgesBtn").Click(*this, [popup = page("BadgePopup").Get<Window>()] { popup->Toggle(); });
+}
 
 void ShipOverview::OnUpdate() {
   const NetIdentity* player = LocalPlayer();
@@ -56,8 +66,11 @@ void ShipOverview::OnUpdate() {
                             player->Get<PlayerCurrency>()->exp.Get(), elite.elitePoints.Get(),
                             elite.equippedElite.Get(), elite.wornElite.Get(),
                             ship.fieldsPerSecond.Get(), ship.speedMultiplier.Get());
-  if (now == shown) return;
+  const std::tuple honours(ship.bpMedalSpriteId, ship.bpMedalVisible, ship.earlyPirateBadgeVisible,
+                           BattlePointsUI::LatestRank(), BattlePointsUI::LatestBp());
+  if (now == shown && honours == shownHonours) return;
   shown = now;
+  shownHonours = honours;
   Show(*player);
 }
 
@@ -70,6 +83,9 @@ void ShipOverview::Show(const NetIdentity& player) const {
   const Element page(GetObject());
   page("UsernameText").Write(ship.playerName.empty() ? "Unknown" : ship.playerName);
   page("DesignNameText").Say(lookName);
+  const std::string badge = PlayerNameDisplay::BadgePicture(ship);
+  page("Badge").Show(!badge.empty());
+  if (!badge.empty()) page("Badge").Picture(Sprites::Load(badge));
   if (const Sprite portrait = PortraitOf(elite.GetVisualEliteLevel()))
     page("ShipImage").Picture(portrait);
   page("ShipNameText")
@@ -80,7 +96,7 @@ void ShipOverview::Show(const NetIdentity& player) const {
   page("Val_Level").Say(Concat(player.Get<QuestManager>()->playerLevel.Get()));
   page("Val_EP").Say(FormatGrouped(player.Get<PlayerCurrency>()->exp));
   page("Val_ELP").Say(FormatGrouped(elite.elitePoints));
-  page("Val_BP").Say(BattlePoints());
+  page("Val_BP").Say(BattlePoints(ship));
   page("Val_Rank").Say(ship.medalIndex > 0 ? Concat("Medal ", ship.medalIndex) : "No Medal");
   const float multiplier = ship.speedMultiplier;
   page("Val_Speed")

@@ -146,6 +146,12 @@ void LoginManager::Login() {
   Begin({Attempt::LoggingIn, username, password, "", isRemembered});
 }
 
+void LoginManager::FollowRename(const std::string& username) {
+  const std::string before = std::exchange(lastLogin.username, username);
+  if (EqualsIgnoreCase(usernameInput->GetText(), before)) usernameInput->SetText(username);
+  if (savedLogins) savedLogins->logins.Rename(before, username, lastLogin.password);
+}
+
 void LoginManager::Register() {
   if (attempt.kind) return ShowStatus("Please wait...");
   const std::string& username = registerUsernameInput->GetText();

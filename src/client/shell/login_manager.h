@@ -34,6 +34,8 @@ class LoginManager : public Component {
   void Login();
   void Register();
   void HideLoginUI();
+  // The account has a new name: what is remembered of the login follows.
+  void FollowRename(const std::string& username);
 
   bool IsLogoutCountdownActive() const { return isLogoutCountdownActive; }
   void CancelLogout();  // if a countdown runs: players do it by acting

@@ -80,6 +80,16 @@ void RememberedLogins::Forget(const std::string& username) {
   forget(username);
 }
 
+void RememberedLogins::Rename(const std::string& from, const std::string& to,
+                              const std::string& password) {
+  const std::vector<SavedLogin> logins = Load();
+  if (std::ranges::none_of(logins,
+                           [&](auto& login) { return EqualsIgnoreCase(login.username, from); }))
+    return;
+  Forget(from);
+  Remember(to, password);
+}
+
 void RememberedLogins::ClearLegacyHashes() const {
   for (size_t i = 0; i < most; ++i) Settings().Delete(Concat("login_saved_basehash_", i));
   Settings().Save();

@@ -22,6 +22,8 @@ class RememberedLogins {
   std::vector<SavedLogin> Load() const;
   void Remember(const std::string& username, const std::string& password);
   void Forget(const std::string& username);
+  // Does nothing unless the old name is remembered.
+  void Rename(const std::string& from, const std::string& to, const std::string& password);
   void ClearLegacyHashes() const;
 
   // The keyring; tests bring their own.

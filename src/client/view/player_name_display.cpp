@@ -70,6 +70,14 @@ static std::string Colored(const Color& color, std::string_view text) {
   return Concat(tag, text, "</color>");
 }
 
+std::string PlayerNameDisplay::BadgePicture(const ShipIdentity& ship) {
+  if (ship.earlyPirateBadgeVisible && ship.playerId >= 1 && ship.playerId <= 100)
+    return "specialmedal/1of100players";
+  const int badge = ship.bpMedalSpriteId;
+  return ship.bpMedalVisible && badge >= 101 && badge <= 161 ? Concat("BattlePointsMedal/", badge)
+                                                             : "";
+}
+
 static void ShowPicture(SpriteRenderer& medal, const std::string& path) {
   medal.SetSprite(path.empty() ? Sprite() : Sprites::Load(path));
   medal.SetEnabled(bool(medal.GetSprite()));
@@ -82,14 +90,9 @@ void PlayerNameDisplay::ShowIdentity() {
   const int number = ship->playerId;
   id->SetText(number > 0 ? Colored(idColor, Concat(serverName, "-", number)) : "");
 
-  const int rank = ship->medalIndex, badge = ship->bpMedalSpriteId;
+  const int rank = ship->medalIndex;
   ShowPicture(*medal, rank >= 1 && rank <= 18 ? Concat("medal/", rank) : "");
-  if (ship->earlyPirateBadgeVisible && number >= 1 && number <= 100)
-    ShowPicture(*bpMedal, "specialmedal/1of100players");
-  else
-    ShowPicture(*bpMedal, ship->bpMedalVisible && badge >= 101 && badge <= 161
-                              ? Concat("BattlePointsMedal/", badge)
-                              : "");
+  ShowPicture(*bpMedal, BadgePicture(*ship));
   PlaceMedals();
 }
 
@@ -98,11 +101,11 @@ void PlayerNameDisplay::PlaceMedals() {
   if (name->Text().empty()) return;
   const Rect text = name->TextBounds();
   const float top = name->Ascender(), height = top - name->Descender();
-  const float middle = top - height / 2 + height * 0.05f, least = height * 3.5f;
+  const float middle = top - height / 2 + height * 0.05f, least = height * 2.6f;
   auto place = [&](SpriteRenderer& picture, float side, float edge) {
     if (!picture.GetSprite()) return;
     const Vec2 size = picture.GetSprite()->Size();
-    const float fit = height * 1.6f / size.y;
+    const float fit = height * 2.2f / size.y;
     const float away = std::max(edge * side, least) + height * 0.35f + size.x * fit / 2;
     picture.GetObject().SetLocalPosition({side * away, middle});
     picture.GetObject().SetLocalScale({fit, fit, 1});

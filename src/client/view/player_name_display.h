@@ -5,6 +5,7 @@
 #include "engine/component.h"
 #include "engine/draw/shapes.h"
 
+class ShipIdentity;
 class ShipRouteMove;
 class SpriteRenderer;
 class WorldText;
@@ -13,6 +14,9 @@ class WorldText;
 // the player's number. All of it keeps its size on the screen. The ship's health bar comes along.
 class PlayerNameDisplay : public Component {
  public:
+  // Where the picture is of the badge that a captain wears; empty without one.
+  static std::string BadgePicture(const ShipIdentity& ship);
+
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnStart() override;

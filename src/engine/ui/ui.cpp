@@ -194,6 +194,11 @@ bool Ui::IsPointerOver(int pointer) const {
   return found != pointers.end() && found->second.isOverUi;
 }
 
+bool Ui::IsDragging(int pointer) const {
+  auto found = pointers.find(pointer);
+  return found != pointers.end() && found->second.isDragging;
+}
+
 InputField* Ui::FocusedField() const {
   auto* field = selected ? selected->Get<InputField>() : nullptr;
   return field && field->IsFocused() ? field : nullptr;

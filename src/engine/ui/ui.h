@@ -19,6 +19,7 @@ class Ui {
   std::vector<Object*> HitsAt(Vec2 screen);
   Object* TargetUnder(int pointer) const;  // the topmost one in this frame
   bool IsPointerOver(int pointer = kMousePointer) const;
+  bool IsDragging(int pointer) const;
 
   Signal<const PointerEvent&> pressed;  // anywhere, before anybody else learns of it
 

@@ -1,6 +1,7 @@
 #include "client/harbour.h"
 #include "client/kit/dialog.h"
 #include "client/menus/ship_menu_ui.h"
+#include "client/menus/ship_overview_ui.h"
 #include "player/player_inventory.h"
 #include "world/sea_test.h"
 
@@ -131,13 +132,14 @@ class ShipMenuTest : public testing::Test, protected Harbour {
     StepFor(0.1);
   }
 
+  Object& Column(const char* name) { return *Element("ShipMenu").FindBelow(name); }
   std::string Header(const char* column) {
-    return Element(column).FindBelow("Txt")->Get<Text>()->GetText();
+    return Column(column).FindBelow("Txt")->Get<Text>()->GetText();
   }
   static Vec2 MiddleOf(Object& part) { return part.Get<RectTransform>()->ScreenBounds().Center(); }
   std::vector<Object*> Cards(const char* column) {
     std::vector<Object*> cards;
-    for (Object* card : Element(column).FindBelow("Content")->Children())
+    for (Object* card : Column(column).FindBelow("Content")->Children())
       if (card->name == "Slot" && card->IsActive()) cards.push_back(card);
     return cards;
   }
@@ -166,12 +168,12 @@ TEST_F(ShipMenuTest, MountsCannonsByClickAndByDrag) {
   input.MoveMouse(MiddleOf(*Cards("EquipCol").at(0)));
   input.Press(Key::Mouse0);
   Step();
-  input.MoveMouse(MiddleOf(*Element("StorageCol").FindBelow("Txt")));
+  input.MoveMouse(MiddleOf(*Column("StorageCol").FindBelow("Txt")));
   Step();
-  EXPECT_TRUE(Element("StorageCol").Child("Selected")->IsActive());
+  EXPECT_TRUE(Column("StorageCol").Child("Selected")->IsActive());
   input.Release(Key::Mouse0);
   StepFor(0.2);
-  EXPECT_FALSE(Element("StorageCol").Child("Selected")->IsActive());
+  EXPECT_FALSE(Column("StorageCol").Child("Selected")->IsActive());
   EXPECT_EQ(Count(), "25/25");
   Answer("Cancel");
   EXPECT_EQ(Header("StorageCol"), "In storage (25)");
@@ -193,6 +195,16 @@ TEST_F(ShipMenuTest, TellsWhatTheShipIsWorth) {
     EXPECT_NE(cannons.find(">" + std::string(value) + "<"), cannons.npos) << value << cannons;
   for (const char* value : {"2/3", "+4.5%", "x0.9144"})
     EXPECT_NE(sails.find(">" + std::string(value) + "<"), sails.npos) << value << sails;
+}
+
+TEST_F(ShipMenuTest, IsOnlyForShipsThatHaveOne) {
+  const Object& ship = LocalPlayer()->GetObject();
+  Click("Inventory");
+  player.Destroy(ship.Get<ShipMenuUI>());
+  Step();
+  Click("Inventory");
+  EXPECT_FALSE(IsShown("ShipMenu"));
+  EXPECT_TRUE(ship.Get<ShipOverviewUI>()->showWindow);
 }
 
 }  // namespace
