@@ -112,13 +112,15 @@ class Market {
       if (!ServerEconomyActionGuard::TryBegin(market.Get<ShipRouteMove>()->playerId)) return;
     }
     const auto auctions = BidMarketAuctionDef::All();
-    if (customer.buying.TryBegin(MarketUI::BuyCooldown + 0.1))
+    if (customer.buying.TryBegin(MarketUI::BuyCooldown + 0.1)) {
       market.CmdBuyAmmo("ammo_explosive", 10);
-    else if (customer.redeeming.TryBegin(MarketUI::VoucherCooldown + 0.1))
+    } else if (customer.redeeming.TryBegin(MarketUI::VoucherCooldown + 0.1)) {
       market.CmdRedeemVoucher(Concat('V', ++customer.vouchers));
-    else
-      market.CmdSubmitBidMarketBid(auctions[size_t(++highestBid) % auctions.size()].itemId,
+    } else {
+      ++highestBid;
+      market.CmdSubmitBidMarketBid(auctions[size_t(highestBid) % auctions.size()].itemId,
                                    highestBid);
+    }
   }
 
   Fleet<Shipyard> fleet;

@@ -31,10 +31,11 @@ void ExpectWhole(Object& window) {
     EXPECT_TRUE(place.x > -1 && place.y > -1);
     EXPECT_TRUE(place.Max().x < screen.x + 1 && place.Max().y < screen.y + 1);
   }
-  for (Selectable* control : window.GetAllBelow<Selectable>())
-    if (control->GetObject().IsActive())
-      EXPECT_GT(control->Get<RectTransform>()->ScreenBounds().height, lowestControl - 0.1f)
-          << control->GetObject().name;
+  for (Selectable* control : window.GetAllBelow<Selectable>()) {
+    if (!control->GetObject().IsActive()) continue;
+    EXPECT_GT(control->Get<RectTransform>()->ScreenBounds().height, lowestControl - 0.1f)
+        << control->GetObject().name;
+  }
 }
 
 }  // namespace
@@ -58,8 +59,8 @@ TEST(MarketScreens, AreWholeInEveryLanguage) {
     auctions.displayNames.push_back(def.displayName);
     auctions.rewardQty.push_back(def.rewardQuantity);
     auctions.highestBids.push_back(7);
-    auctions.highestNames.push_back("Gunner of the Sea");
   }
+  auctions.highestNames.assign(auctions.itemIds.size(), "Gunner of the Sea");
   const auto press = [&](const char* button) {
     harbour.Element(button).Get<Button>()->Click();
     harbour.StepFor(0.05);

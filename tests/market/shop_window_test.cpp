@@ -99,6 +99,15 @@ TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
   EXPECT_EQ(harbour.TextOf("Amt"), "Owned: x2 (Active: 0/25)");
 }
 
+TEST_F(ShopWindowTest, PricesFollowTheDiscounts) {
+  ship->Get<PlayerInventory>()->premiumUntilUnix = UtcSeconds() + 1000;
+  harbour.StepFor(0.1);
+  LocalPlayer()->Get<MarketUI>()->cachedMarketDiscountIslands = 3;
+  harbour.player.Step(0.01);
+  const std::string price = ShownCards()[1]->FindBelow("Price")->Get<Text>()->GetText();
+  EXPECT_TRUE(price.starts_with("6,142") && price.find("(-18.1%)") != price.npos) << price;
+}
+
 TEST_F(ShopWindowTest, FiltersChooseSections) {
   const auto press = [&](const char* name) { harbour.Element(name).Get<Toggle>()->SetOn(true); };
   press("Filter_2");
