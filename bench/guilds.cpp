@@ -2,7 +2,8 @@
 //   tools/with_database --temporary build/release/bench/guilds [players 200] [seconds 20]
 // Players of all guilds fire at the towers of eight islands, whose 75 owners watch them in their
 // windows. Then the database answers nobody for as long again, and at last all islands fall within
-// a second.
+// a second. Where other programs are at work they lengthen single frames, even in processor time:
+// put "chrt -f 1" before the program.
 #include <time.h>
 
 #include <algorithm>

@@ -303,38 +303,48 @@ TEST_F(GuildTest, NoLostConnectionCostsACoin) {
   EXPECT_EQ(Stored<int>("gold", "bob") + treasury, before);
 }
 
-// What is paid for a guild and into its treasury is in the same transaction as the guild itself, so
-// it doesn't matter when the server dies.
-TEST_F(GuildTest, AKilledServerCostsNoCoin) {
-  StopServer();
-  line.reset();  // no threads, so that this process can be doubled
-  setenv("GAME_DB_CONNECTION", connectionString.c_str(), true);
-  constexpr int rounds = 8;
-  for (int round = 0; round < rounds; ++round) {
+// The program that the next test starts. It dies while a guild is founded and another one is paid.
+TEST_F(GuildTest, DISABLED_PaysUntilKilled) {
+  TestPlayer &anne = LogIn("anne"), &bob = LogIn("bob");
+  Order(anne, GuildCreateMessage{"Loot", "AAA", ""});
+  Order(anne, GuildDonateMessage{100'000});
+  StepFor(1);
+  anne.Send(GuildDonateMessage{100'000});
+  bob.Send(GuildCreateMessage{"Wolves", "WLF", ""});
+  Step();
+  Step();
+  std::this_thread::sleep_for(std::chrono::milliseconds(std::stoi(std::getenv("DIES_AFTER"))));
+  raise(SIGKILL);
+}
+
+struct KilledGuildServer : DatabaseTest {};
+
+TEST_F(KilledGuildServer, CostsNoCoin) {
+  for (const char* milliseconds : {"0", "2", "5", "10", "30", "100"}) {
+    setenv("DIES_AFTER", milliseconds, true);
     const pid_t process = fork();
     if (process == 0) {
-      StartServer();
-      TestPlayer &anne = LogIn("anne"), &founder = LogIn(Concat("founder", round));
-      if (round == 0) Order(anne, GuildCreateMessage{"Loot", "AAA", ""});
-      WaitUntil([&] { return GuildOf("anne") > 0; });
-      Order(anne, GuildDonateMessage{100'000});
-      StepFor(1);
-      anne.Send(GuildDonateMessage{100'000});
-      founder.Send(GuildCreateMessage{Concat("Round", round), Concat("RD", round), ""});
-      Step();
-      Step();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1 << round));
-      raise(SIGKILL);
+      execl("/proc/self/exe", "tests", "--gtest_filter=GuildTest.DISABLED_PaysUntilKilled",
+            "--gtest_also_run_disabled_tests", nullptr);
+      _exit(1);
     }
     int status;
     waitpid(process, &status, 0);
     ASSERT_TRUE(WIFSIGNALED(status));
-    const int64_t guilds = Select("SELECT COUNT(*) FROM guilds"),
-                  treasury = Select("SELECT SUM(treasury) FROM guilds");
-    EXPECT_EQ(Select("SELECT COUNT(*) FROM guild_members"), guilds);
-    EXPECT_GE(treasury, (round + 1) * 100'000);
-    EXPECT_EQ(Select("SELECT SUM(gold) FROM player_data") + treasury + 300'000 * guilds,
-              Select("SELECT COUNT(*) * 50000000 FROM player_data"));
+    const std::string its = Concat("tidewake_test_", process);
+    {
+      DatabaseConnection db(Concat(connectionString, ";Database=", its));
+      const auto read = [&](const char* sql) { return *db.SelectValue<int64_t>(sql); };
+      const int64_t guilds = read("SELECT COUNT(*) FROM guilds"),
+                    treasury = read("SELECT SUM(treasury) FROM guilds");
+      EXPECT_EQ(read("SELECT COUNT(*) FROM guild_members"), guilds);
+      EXPECT_GE(treasury, 100'000);
+      EXPECT_EQ(read("SELECT SUM(gold) FROM player_data") + treasury + 300'000 * guilds,
+                2 * 50'000'000);
+    }
+    RunOnServer("DROP DATABASE " + its);
+    std::filesystem::remove_all(std::filesystem::temp_directory_path() /
+                                Concat("tidewake-", process));
   }
 }
 
