@@ -68,8 +68,7 @@ void PlayerHealth::CreditKiller(Connection& killer) {
   IncrementPlayerKillsAsync(killerId, 1);
   auto* points = BattlePointsSystem::Instance();
   if (!points || victimId <= 0 || killerId <= 0) return tell(0);
-  points->TryAwardKillBattlePoints(killer, killerId, victimId, quests ? +quests->playerLevel : 1,
-                                   tell);
+  points->TryAwardKillBattlePoints(killerId, victimId, quests ? +quests->playerLevel : 1, tell);
 }
 
 void PlayerHealth::ServerRespawn(int newHp) {

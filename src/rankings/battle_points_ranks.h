@@ -7,9 +7,9 @@ class BattlePointsRanks {
  public:
   static constexpr int Count = 61;
 
-  static int GetRankIndex(int64_t /*battlePoints*/) { return 0; }
-  static std::string_view GetName(int /*rankIndex*/) { return {}; }
-  static int64_t GetThreshold(int /*rankIndex*/) { return 0; }
-  static int GetMedalSpriteId(int /*rankIndex*/) { return 0; }  // 101 to 161
-  static int RollKillReward(int /*victimLevel*/) { return 0; }
+  static int GetRankIndex(int64_t battlePoints);
+  static std::string_view GetName(int rankIndex);  // empty if there is no such rank
+  static int64_t GetThreshold(int rankIndex);      // the fewest points that reach it
+  static int GetMedalSpriteId(int rankIndex);      // 101 to 161, or 0
+  static int RollKillReward(int victimLevel);
 };

@@ -10,6 +10,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "guilds/guild_system.h"
 #include "market/bid_market_system.h"
 #include "market/web_shop.h"
 #include "net/guard.h"
@@ -19,6 +20,8 @@
 #include "npc/server_entity_tick_manager.h"
 #include "persistence/database_manager.h"
 #include "protocol/presence_messages.h"
+#include "rankings/battle_points_system.h"
+#include "rankings/hall_of_fame_system.h"
 #include "server/server_performance.h"
 #include "social/chat_system.h"
 #include "social/ship_spy_server.h"
@@ -42,8 +45,11 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+    {"[Guild] GuildSystem", Create<GuildSystem>},
     {"[Chat] ChatSystem", Create<ChatSystem>},
     {"[ShipSpy] Server", Create<ShipSpyServer>},
+    {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},
+    {"[BattlePoints] BattlePointsSystem", Create<BattlePointsSystem>},
 };
 
 void ServerManager::Fields(FieldVisitor& field) {

@@ -101,11 +101,11 @@ void PlayerNameDisplay::PlaceMedals() {
   if (name->Text().empty()) return;
   const Rect text = name->TextBounds();
   const float top = name->Ascender(), height = top - name->Descender();
-  const float middle = top - height / 2 + height * 0.05f, least = height * 3.5f;
+  const float middle = top - height / 2 + height * 0.05f, least = height * 2.6f;
   auto place = [&](SpriteRenderer& picture, float side, float edge) {
     if (!picture.GetSprite()) return;
     const Vec2 size = picture.GetSprite()->Size();
-    const float fit = height * 1.6f / size.y;
+    const float fit = height * 2.2f / size.y;
     const float away = std::max(edge * side, least) + height * 0.35f + size.x * fit / 2;
     picture.GetObject().SetLocalPosition({side * away, middle});
     picture.GetObject().SetLocalScale({fit, fit, 1});

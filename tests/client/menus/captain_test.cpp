@@ -117,14 +117,14 @@ TEST_F(CaptainTest, WearsOneBadgeAtATime) {
   }
   StepFor(0.1);
   Click("BadgesBtn");
-  EXPECT_EQ(choices(), "Battle Points Medal*;1 of 100 early pirate.;No Badge;");
+  EXPECT_EQ(choices(), "First Blade*;1 of 100 early pirate.;No Badge;");
   choose(1);
   StepFor(0.1);
   EXPECT_FALSE(IsShown("BadgePopup"));
   EXPECT_TRUE(Ship().earlyPirateBadgeVisible && !Ship().bpMedalVisible);
   Click("BadgesBtn");
   StepFor(0.1);
-  EXPECT_EQ(choices(), "Battle Points Medal;1 of 100 early pirate.*;No Badge;");
+  EXPECT_EQ(choices(), "First Blade;1 of 100 early pirate.*;No Badge;");
   choose(2);
   StepFor(0.1);
   EXPECT_TRUE(IsShown("BadgePopup")) << "too soon";
