@@ -7,6 +7,25 @@
 
 namespace {
 
+constexpr ItemKind shownKinds[] = {ItemKind::Cannon, ItemKind::Sail,  ItemKind::Pirate,
+                                   ItemKind::Crew,   ItemKind::Elite, ItemKind::Booster};
+constexpr int shipsWithPortrait[] = {EliteDef::NewPlayerLevel, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+
+std::vector<std::string> PathsOfIcons() {
+  std::vector<std::string> paths{"UI/evening"};
+  for (const ItemKind kind : shownKinds)
+    for (const Item& item : Item::All(kind)) {
+      paths.push_back(item.iconSpritePath);
+      if (kind == ItemKind::Pirate) paths.push_back(item.iconSpritePath + "_portrait");
+    }
+  return paths;
+}
+
+void BringToCard(const Sprite& picture) {
+  const Screen* screen = Stage::Get().GetScreen();
+  if (picture && picture->texture && screen) picture->texture->OnCard(*screen, 1);
+}
+
 // Brings the pictures that the player's menus will show to the graphics card while he still logs
 // in, one a frame. A menu that had to do so would open with a jolt.
 class MenuPictures : public Component {
@@ -15,23 +34,15 @@ class MenuPictures : public Component {
 
  private:
   Routine Prepare() {
-    Prepare(Sprites::Load("UI/evening"));
-    for (const ItemKind kind : {ItemKind::Cannon, ItemKind::Sail, ItemKind::Pirate, ItemKind::Crew,
-                                ItemKind::Elite, ItemKind::Booster}) {
-      for (const Item& item : Item::All(kind)) {
-        co_await NextFrame{};
-        Prepare(Sprites::Load(item.iconSpritePath));
-        if (kind == ItemKind::Pirate) Prepare(Sprites::Load(item.iconSpritePath + "_portrait"));
-      }
-    }
-    for (const int ship : {EliteDef::NewPlayerLevel, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10}) {
+    const std::vector<std::string> paths = PathsOfIcons();
+    for (const std::string& path : paths) {
+      BringToCard(Sprites::Load(path));
       co_await NextFrame{};
-      Prepare(ShipOverview::PortraitOf(ship));
     }
-  }
-  static void Prepare(const Sprite& picture) {
-    const Screen* screen = Stage::Get().GetScreen();
-    if (picture && picture->texture && screen) picture->texture->OnCard(*screen, 1);
+    for (const int ship : shipsWithPortrait) {
+      BringToCard(ShipOverview::PortraitOf(ship));
+      co_await NextFrame{};
+    }
   }
 };
 
