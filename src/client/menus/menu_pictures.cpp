@@ -7,8 +7,9 @@
 
 namespace {
 
-constexpr ItemKind shownKinds[] = {ItemKind::Cannon, ItemKind::Sail,  ItemKind::Pirate,
-                                   ItemKind::Crew,   ItemKind::Elite, ItemKind::Booster};
+constexpr ItemKind shownKinds[] = {
+    ItemKind::Cannon, ItemKind::Ammo,    ItemKind::Sail,    ItemKind::Pirate, ItemKind::Crew,
+    ItemKind::Elite,  ItemKind::Booster, ItemKind::Harpoon, ItemKind::Rocket, ItemKind::Equipment};
 constexpr int shipsWithPortrait[] = {EliteDef::NewPlayerLevel, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
 
 std::vector<std::string> PathsOfIcons() {
@@ -26,8 +27,8 @@ void BringToCard(const Sprite& picture) {
   if (picture && picture->texture && screen) picture->texture->OnCard(*screen, 1);
 }
 
-// Brings the pictures that the player's menus will show to the graphics card while he still logs
-// in, one a frame. A menu that had to do so would open with a jolt.
+// Brings the pictures that the shop and the player's menus will show to the graphics card while he
+// still logs in, one a frame. A menu that had to do so would open with a jolt.
 class MenuPictures : public Component {
  public:
   void OnStart() override { Start(Prepare()); }
