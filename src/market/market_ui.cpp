@@ -44,22 +44,11 @@ void MarketUI::OnServerStart() {
                 [](bool isSaved) { *cannonDefsSeededThisRun = isSaved; });
 }
 
-// One a frame, so that the shop opens without a pause.
-static Routine LoadInTurn(std::vector<std::string> pictures) {
-  for (const auto& path : pictures) {
-    Sprites::Load(path);
-    co_await NextFrame{};
-  }
-}
-
 void MarketUI::OnLocalPlayerStart() {
   World& world = GetWorld();
   if (world.headless) return;
   // A scene without a shop gets one all the same, but without auctions and their elite ship.
-  const auto* shop = world.FindFirst<ShopWindow>(true);
-  if (!shop)
-    shop = world.Instantiate(*world.Template("screens/small_shop")).GetBelow<ShopWindow>(true);
-  Start(LoadInTurn(shop->Pictures()));
+  if (!world.FindFirst<ShopWindow>(true)) world.Instantiate(*world.Template("screens/small_shop"));
 }
 
 int64_t MarketUI::ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const {

@@ -103,13 +103,6 @@ std::vector<Item> ShopWindow::WaresOf(ItemKind kind) const {
   return ships;
 }
 
-std::vector<std::string> ShopWindow::Pictures() const {
-  std::vector<std::string> paths;
-  for (const auto& section : sectionTitles)
-    for (const Item& item : WaresOf(section.kind)) paths.push_back(item.iconSpritePath);
-  return paths;
-}
-
 void ShopWindow::Bind(Section& section, const Element& content, const char* title, ItemKind kind) {
   section.label = content(Concat("Label_", title)).Get();
   const auto wares = WaresOf(kind);

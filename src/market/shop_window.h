@@ -19,7 +19,6 @@ class Toggle;
 class ShopWindow : public Component {
  public:
   void ToggleMarket();
-  std::vector<std::string> Pictures() const;  // of all that is for sale
 
   void Fields(FieldVisitor& field) override;
   void OnCreate() override;
