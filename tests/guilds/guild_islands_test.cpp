@@ -239,6 +239,23 @@ TEST_F(GuildIslandsTest, BuildsAndUpgradesWhatIsPaidOnce) {
   EXPECT_FLOAT_EQ(tower.npcAttackCooldown, 2.4f);
 }
 
+TEST_F(GuildIslandsTest, ATowerStaysItselfInTheShapeOfItsLevel) {
+  Member& anne = Join("Anne");
+  Join("Bob");
+  LetAnneTakeTheIsland();
+  server->Template("npc_hull")->Get<NpcShip>()->maxHp = 120'000;
+  server->ForEach<GuildIslandSpawner>(
+      [](GuildIslandSpawner& island) { island.towerPrefabLevel2 = "npc_hull"; });
+  Hit(*Tower(2), "Bob", 30'000);
+  Order(anne, GuildIslandUpgradeMessage{"5-1", 1, 2});
+  PassTime(900);
+  const NpcShip& tower = *Tower(2);
+  EXPECT_EQ(Towers().size(), 6);
+  EXPECT_EQ(tower.GetObject().templateName, "npc_hull");
+  EXPECT_EQ(tower.hp, 70'000);
+  EXPECT_EQ(tower.Get<GuildIslandTower>()->ownerTag, "AAA");
+}
+
 TEST_F(GuildIslandsTest, RepairsTowersThatAreLeftAlone) {
   Member &anne = Join("Anne"), &carl = Join("Carl");
   Join("Bob");
