@@ -175,6 +175,26 @@ TEST_F(GuildIslandsTest, FallsToTheGuildThatDidMostOfTheDamage) {
   EXPECT_EQ(GuildIslandSystem::GetOwnedIslandBonusCountForPlayer(2), 0);
 }
 
+TEST_F(GuildIslandsTest, ThreeOfThemPayMost) {
+  StopServer();
+  Sql("INSERT INTO guild_islands VALUES ('5-1', 1, 1), ('5-2', 2, 1), ('6-1', 2, 1), "
+      "('6-2', 3, 1), ('7-1', 3, 1), ('7-2', 3, 1), ('8-1', 3, 1) "
+      "ON DUPLICATE KEY UPDATE owner_guild_id=VALUES(owner_guild_id)");
+  StartServer();
+  WaitForTowers();
+  const struct {
+    int guildId;
+    float discount;
+    int rocket;  // of 5,000
+  } guilds[] = {{1, 3, 5083}, {2, 6, 5167}, {3, 9, 5250}};
+  for (auto& [guildId, discount, rocket] : guilds) {
+    server->FindFirst<GuildSystem>()->SetPlayerGuildTag(1, "AAA", guildId);
+    EXPECT_EQ(GuildIslandSystem::GetMarketDiscountPercentForPlayer(1), discount);
+    const float bonus = GuildIslandSystem::GetNpcDamageBonusPercentForPlayer(1);
+    EXPECT_EQ(RoundHalfEven((bonus / 100 + 1) * 5000), rocket);
+  }
+}
+
 TEST_F(GuildIslandsTest, TakesOrdersFromThoseWhoMayGiveThem) {
   Member &anne = Join("Anne"), &bob = Join("Bob"), &carl = Join("Carl");
   LetAnneTakeTheIsland();

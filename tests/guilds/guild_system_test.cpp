@@ -154,6 +154,26 @@ TEST_F(GuildTest, TakesInNoMoreThan75) {
   EXPECT_EQ(Select("SELECT COUNT(*) FROM guild_members"), 75);
 }
 
+TEST_F(GuildTest, AnswersOneSearchASecondWithTheLargest) {
+  Execute(
+      "INSERT INTO guilds (id, name, tag, leader_id) SELECT seq, CONCAT('Guild', seq), "
+      "100 + seq, 1 FROM seq_1_to_25");
+  Execute("INSERT INTO guild_members SELECT 7, seq, 0 FROM seq_1001_to_1003");
+  TestPlayer& anne = LogIn("anne");
+  std::vector<GuildSearchResponseMessage> answers;
+  {
+    WorldScope scope(anne.world);
+    NetClient::Current().Handle<GuildSearchResponseMessage>(
+        [&](auto& answer) { answers.push_back(answer); });
+  }
+  for (int i = 0; i < 100; ++i) anne.Send(GuildSearchMessage{});
+  WaitUntil([&] { return !answers.empty(); });
+  StepFor(0.9);
+  ASSERT_EQ(answers.size(), 1u);
+  ASSERT_EQ(answers[0].results->size(), 20u);
+  EXPECT_EQ(answers[0].results->front().guildId, 7);
+}
+
 TEST_F(GuildTest, GivesEachRankItsRights) {
   const int guildId = Gather({"anne", "bob", "cora", "dan"});
   auto player = players.begin();
