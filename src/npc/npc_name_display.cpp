@@ -5,6 +5,7 @@
 #include "engine/fields.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "guilds/guild_island_tower.h"
 #include "npc/animal_entity.h"
 #include "npc/npc_ship.h"
 
@@ -31,7 +32,10 @@ void NpcNameDisplay::OnUpdate() {
     shownName = called;
     name->SetText(Nfkc(called));
   };
-  if (const auto* ship = Get<NpcShip>())
+  const auto* ship = Get<NpcShip>();
+  if (const auto* tower = Get<GuildIslandTower>())
+    show(*ship, Concat('T', tower->slot + 1));  // they stand closer than their names are wide
+  else if (ship)
     show(*ship, ship->npcName);
   else if (const auto* animal = Get<AnimalEntity>())
     show(*animal, animal->animalName);

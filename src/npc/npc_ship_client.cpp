@@ -9,6 +9,7 @@
 #include "world/npc_route_move.h"
 
 static constexpr int ballsOfVolley = 3;
+static constexpr float heightOfTowerGuns = 0.45f;
 static constexpr Color red{1, 0, 0, 1};
 
 void NpcShip::OnClientStart() {
@@ -27,9 +28,9 @@ void NpcShip::OnElmoEndTimeChanged(const double&, const double& now) {
 
 void NpcShip::ShowShot(Ref<NetIdentity> target, int damage, bool hasArmor) {
   if (!target || !look.IsOnShownMap()) return;
-  CannonballProjectile::SpawnVolleyTracking(GetObject().Position(), target->GetObject(),
-                                            ballsOfVolley, false, damage, red, &GetObject(), false,
-                                            hasArmor, true);
+  const Vec3 guns = GetObject().Position() + Vec3{0, isGuildIslandTower ? heightOfTowerGuns : 0};
+  CannonballProjectile::SpawnVolleyTracking(guns, target->GetObject(), ballsOfVolley, false, damage,
+                                            red, &GetObject(), false, hasArmor, true);
   if (!target->IsLocalPlayer()) return;
   if (auto* panel = target->Get<CombatTargetUI>()) panel->OnBeingAttackedBy(*this);
 }

@@ -250,7 +250,8 @@ void DatabaseManager::End(const std::shared_ptr<OpenDeal>& deal) {
     if (ship && std::erase(ship->openDeals, deal))
       Change(*ship, deal->OwedTo(playerId), &Goods::AddTo);
   }
-  if (deal->answer) deal->answer(*deal);
+  // Whatever it holds ends now, though another thread may still hold the deal.
+  if (const auto answer = std::exchange(deal->answer, {})) answer(*deal);
 }
 
 void DatabaseManager::MarkDirty(Object& player) {

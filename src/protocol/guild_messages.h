@@ -4,7 +4,18 @@
 #include <string>
 #include <vector>
 
-// Guilds and their members. Roles: 0 member, 1 leader, 2 co-leader, 3 diplomat.
+// Guilds and their members.
+
+// As they are stored and sent.
+namespace GuildRole {
+enum : int { Member, Leader, CoLeader, Diplomat };
+constexpr bool Manages(int role) { return role == Leader || role == CoLeader; }
+}  // namespace GuildRole
+
+constexpr int MaxGuildMembers = 75;
+
+// In an answer, before the seconds until the player may join a guild again.
+constexpr char GuildCooldownMessagePrefix[] = "LOC:GUILD_JOIN_COOLDOWN|";
 
 struct GuildCreateMessage {
   std::optional<std::string> guildName, guildTag, description;
@@ -51,6 +62,7 @@ struct GuildSearchEntry {
   int guildId = 0;
   std::optional<std::string> guildName, guildTag;
   int memberCount = 0;
+  bool operator==(const GuildSearchEntry&) const = default;
 };
 struct GuildSearchResponseMessage {
   std::optional<std::vector<GuildSearchEntry>> results;
@@ -66,10 +78,12 @@ struct GuildMemberEntry {
   std::optional<std::string> playerName;
   int role = 0;
   bool isOnline = false;
+  bool operator==(const GuildMemberEntry&) const = default;
 };
 struct GuildLogEntry {
   int64_t createdAtUnix = 0;
   std::optional<std::string> text;
+  bool operator==(const GuildLogEntry&) const = default;
 };
 struct GuildInfoResponseMessage {
   bool inGuild = false;  // if not, nothing else is set
@@ -87,6 +101,7 @@ struct GuildInfoResponseMessage {
 struct GuildApplicationEntry {
   int playerId = 0;
   std::optional<std::string> playerName;
+  bool operator==(const GuildApplicationEntry&) const = default;
 };
 struct GuildApplicationsResponseMessage {
   std::optional<std::vector<GuildApplicationEntry>> applications;

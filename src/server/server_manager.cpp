@@ -10,6 +10,7 @@
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
+#include "guilds/guild_system.h"
 #include "market/bid_market_system.h"
 #include "market/web_shop.h"
 #include "net/guard.h"
@@ -44,6 +45,7 @@ static constexpr std::pair<const char*, void (*)(World&, const char*)> serverSys
     {"[AntiCheat] BanSystem", Create<BanSystem>},
     {"[AntiCheat] Detection", Create<AntiCheatSystem>},
     {"[AntiCheat] DedicatedConsole", Create<DedicatedServerConsole>},
+    {"[Guild] GuildSystem", Create<GuildSystem>},
     {"[Chat] ChatSystem", Create<ChatSystem>},
     {"[ShipSpy] Server", Create<ShipSpyServer>},
     {"[HallOfFame] HallOfFameSystem", Create<HallOfFameSystem>},

@@ -104,8 +104,9 @@ class Harbour {
 
   Object& Element(const std::string& name) { return *player.FindAny(name); }
   bool IsShown(const std::string& name) { return Element(name).IsActive(); }
-  std::string TextOf(const std::string& name) {  // without the marks that nobody sees
-    std::string text = Element(name).GetBelow<Text>(true)->GetText();
+  std::string TextOf(const std::string& name) { return TextOf(Element(name)); }
+  std::string TextOf(Object& element) {  // without the marks that nobody sees
+    std::string text = element.GetBelow<Text>(true)->GetText();
     for (std::string_view mark : {writtenBegins, writtenEnds})
       for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
     return text;

@@ -31,7 +31,7 @@ TEST_F(RankingsScreensTest, BarAndPanelShowTheWayToTheNextRank) {
     StepFor(0.1);
     EXPECT_EQ(TextOf("bptxt"), c.bar);
     EXPECT_FLOAT_EQ(Element("bpimage").Get<RectTransform>()->Size().x, 292 * c.share);
-    EXPECT_EQ(TextOf("RankText"), c.name);
+    EXPECT_EQ(TextOf(*Element("BattlePointsPanel").FindBelow("RankText")), c.name);
   }
   StopServer();
   StepFor(0.2);

@@ -168,15 +168,19 @@ def foam_ring(frame):
         np.dstack([np.full((*alpha.shape, 3), (232, 248, 250)), alpha]).astype(np.uint8), "RGBA")
 
 
-def tower(shape):
-    stone = paint("masonry", (0.46, 0.40, 0.32), rough=0.9, grain=0.45, grain_size=(7, 7, 16))
-    rock, iron, wood = paint("rock", (0.27, 0.23, 0.19), grain=0.45,
-                             grain_size=(5, 5, 5)), icons.iron(), icons.wood()
+def reef(shape):
+    """The rocks that a tower stands on; returns its stone."""
+    rock = paint("rock", (0.27, 0.23, 0.19), grain=0.45, grain_size=(5, 5, 5))
     dice = np.random.default_rng(3)
     for i in range(14):
         a = 2 * math.pi * i / 14
         shape.ball((0.50 * math.cos(a), 0.50 * math.sin(a), 0.02), dice.uniform(0.13, 0.22), rock,
                    (1, 1, dice.uniform(0.6, 1.1)), 5)
+    return paint("masonry", (0.46, 0.40, 0.32), rough=0.9, grain=0.45, grain_size=(7, 7, 16))
+
+
+def tower(shape):
+    stone, iron, wood = reef(shape), icons.iron(), icons.wood()
     shape.turned([(0.50, -0.05), (0.46, 0.12), (0.40, 0.16), (0.36, 0.80), (0.46, 0.90),
                   (0.46, 1.02), (0.38, 1.02), (0.38, 0.94), (0, 0.94)], stone, 26)
     for i in range(10):
@@ -190,10 +194,39 @@ def tower(shape):
         shape.tube((0.555, 0, 0.548), (0.585, 0, 0.55), 0.060, icons.gold(), sides=12)
     place(shape)
     shape.tube((0, 0, 0.94), (0, 0, 1.55), 0.014, wood, sides=6)
-    flag = [
-        [(0.36 * t, 0.04 * math.sin(6 * t), z) for t in np.linspace(0, 1, 9)] for z in (1.27, 1.52)
-    ]
-    shape.sheet(flag, paint("banner", (0.45, 0.03, 0.025), glow=0.25, occlusion=0))
+
+
+def ruin(shape):
+    """What is left of a sunk tower."""
+    stone, char = reef(shape), paint("char", (0.035, 0.028, 0.024), rough=0.95, grain=0.3)
+    dice = np.random.default_rng(8)
+    shape.turned([(0.50, -0.05), (0.46, 0.10), (0.41, 0.14), (0.39, 0.20), (0.30, 0.20),
+                  (0.28, 0.10), (0, 0.08)], stone, 26)
+    for i in range(22):
+        a = 2 * math.pi * i / 22
+        high = 0.10 + 0.34 * max(0, math.sin(a * 1.5 + 0.9))**2 * dice.uniform(0.7, 1.1)
+        place(shape, 0.345 * math.cos(a), 0.345 * math.sin(a), 0.18 + high / 2, math.degrees(a))
+        shape.box((0, 0, 0), (0.10, 0.112, high), stone)
+    for i in range(9):
+        far, a = dice.uniform(0.05, 0.62), dice.uniform(0, 2 * math.pi)
+        place(shape, far * math.cos(a), far * math.sin(a), 0.12 if far < 0.5 else 0.03,
+              dice.uniform(0, 360), dice.uniform(-40, 40))
+        shape.box((0, 0, 0), (0.13, 0.11, 0.10), stone)
+    place(shape)
+    for start, end in (((-0.22, 0.1, 0.1), (0.30, -0.12, 0.62)), ((0.1, 0.2, 0.1), (-0.34, 0, 0.50)),
+                       ((0.05, -0.2, 0.1), (0.12, -0.46, 0.36))):
+        shape.tube(start, end, 0.035, char, 0.028, 7)
+
+
+def flag(frame):
+    """White, for the game to dye; it flies from where its lower edge meets the pole."""
+    studio.clear()
+    shape, phase = Shape("flag"), 2 * math.pi * frame / FLAG_FRAMES
+    shape.sheet([[(0.46 * t, 0.07 * t**0.6 * math.sin(7 * t - phase), z + 0.025 * t * math.sin(
+        5 * t - phase)) for t in np.linspace(0, 1, 13)] for z in (0, 0.16, 0.32)],
+                paint("banner", (0.80, 0.78, 0.74), glow=0.25, occlusion=0))
+    shape.build()
+    return studio.photograph(64, 56, FLAG_PIVOT, 24, shaded=False)
 
 
 def drifting(shape, number):
@@ -313,7 +346,10 @@ THINGS = {
 }
 THINGS |= {f"glitters/{i}": (drifting, i, 96, (0.5, 0.40), 74) for i in range(1, 7)}
 THINGS |= {f"usersunk/{i + 1}": (sinking, i, 192, (0.5, 0.34), 110 + 5 * i) for i in range(12)}
+THINGS["Towers/ruin"] = (lambda shape, _: ruin(shape), 0, 192, (0.5, 0.20), 150)
 THINGS["Towers/tower"] = (lambda shape, _: tower(shape), 0, 192, (0.5, 0.20), 150)
+
+FLAG_FRAMES, FLAG_PIVOT = 8, (0.08, 0.2)
 
 
 BREAKERS = {"orcas": 0.20, "serena": 0.13, "trankus": 0.08}
@@ -340,6 +376,10 @@ def picture(name):
 if __name__ == "__main__":
     wanted = sys.argv[sys.argv.index("--") + 1:] if "--" in sys.argv else THINGS
     for name in wanted:
-        picture(name)
+        if name != "Towers/flag":
+            picture(name)
+    if "--" not in sys.argv or "Towers/flag" in wanted:
+        prints.save_frames("Towers/flag", {f"flag{i}": flag(i) for i in range(FLAG_FRAMES)},
+                           FLAG_PIVOT, columns=FLAG_FRAMES)
     for frame in range(8):
         prints.save(f"Creatures/overlay_{frame + 1}", foam_ring(frame))

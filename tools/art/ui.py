@@ -193,6 +193,17 @@ def small_pieces():
            framed((40, 128), 6, 18, wood((40, 128), (84, 50, 26), (130, 82, 44), seed=8), 3), 10)
 
 
+def upgrade():
+    """Two chevrons that point upwards: something grows."""
+    shape = Image.new("L", (96, 96))
+    for y in (14, 46):
+        ImageDraw.Draw(shape).polygon([(48, y), (84, y + 30), (84, y + 44), (48, y + 16),
+                                       (12, y + 44), (12, y + 30)], 255)
+    picture = shadow(shape, 3, 0.9, (0, 3))
+    picture.alpha_composite(cast(shape, BRASS, 6, flat=0.8))
+    finish("upgrade", picture)
+
+
 if __name__ == "__main__":
     window()
     button("button", (84, 42, 20), (140, 78, 38))
@@ -203,3 +214,4 @@ if __name__ == "__main__":
     dot()
     frame()
     small_pieces()
+    upgrade()

@@ -53,5 +53,9 @@ void TargetFrame::Introduce(const NetIdentity& who) {
   shown = who;
   const Element parts(*frame);
   parts("imazhinpc").Picture(PictureOf(who));
-  parts("_EmriText").Write(Nfkc(NameOf(who)));
+  const std::string name = Nfkc(NameOf(who));
+  if (who.Get<NpcShip>())
+    parts("_EmriText").Get<Text>()->SetText(name);  // with the colours in it
+  else
+    parts("_EmriText").Write(name);
 }

@@ -77,7 +77,8 @@ void PlayerDeathUIManager::OnPlayerDeath(const PlayerDeathMessage& message) {
   hasServerMessage = true;
   Show();
   if (!attacker.empty())
-    LookbookUI::LogLoot(Concat("You have been sunk by ", AsWritten(attacker), "!"));
+    LookbookUI::LogLoot(
+        Concat("You have been sunk by ", AsWritten(FormatDeathSourceName(attacker)), "!"));
 }
 
 void PlayerDeathUIManager::ForceDeathState() {
