@@ -16,6 +16,7 @@
 #include "admin/bot_manager.h"
 #include "client/hud/lookbook_ui.h"
 #include "engine/clock.h"
+#include "engine/cooldown.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/frame_pacer.h"
@@ -43,7 +44,7 @@ extern "C" int SDL_RenderGeometry(SDL_Renderer*, SDL_Texture*, const SDL_Vertex*
 
 namespace {
 constexpr int bots = 100;
-constexpr int framesBetweenLines = 120, framesBetweenQuestions = 90;
+constexpr double pauseBetweenLines = 2, pauseBetweenQuestions = 1.5;
 constexpr double secondsPerWindow = 10;
 
 struct Shipyard : NetworkManager {
@@ -92,18 +93,25 @@ struct Figures : std::vector<double> {
   }
 };
 
+struct Guest {
+  Cooldown talking, asking;
+  Stopwatch asked;
+};
+
 // All players in one process, and one more who has a screen of full HD.
 struct Party : Fleet<Shipyard> {
-  explicit Party(int players) : Fleet<Shipyard>(players), asked(clients.size()) {
+  explicit Party(int players) : Fleet<Shipyard>(players), guests(clients.size()) {
     server.Create("DatabaseManager").Add<DatabaseManager>();
     server.Create("HallOfFame").Add<HallOfFameSystem>();
     server.Create("BattlePoints").Add<BattlePointsSystem>();
     server.Create("Chat").Add<ChatSystem>();
     server.Create("Bots").Add<BotManager>().SpawnBots(bots);
-    for (size_t i = 0; i < asked.size(); ++i) {
+    for (size_t i = 0; i < guests.size(); ++i) {
       WorldScope client(clients[i]);
+      guests[i].talking.Begin(pauseBetweenLines * double(i) / players);
+      guests[i].asking.Begin(pauseBetweenQuestions * double(i) / players);
       NetClient::Current().Handle<HallOfFameMyRankResponseMessage>(
-          [this, i](auto&) { answers.push_back(asked[i].Milliseconds()); });
+          [this, i](auto&) { answers.push_back(guests[i].asked.Milliseconds()); });
     }
 
     const uint16_t port = NetServer::Current().Port();
@@ -126,11 +134,12 @@ struct Party : Fleet<Shipyard> {
       for (size_t i = 0; i < clients.size(); ++i) {
         clients[i].Step(passed);
         WorldScope client(clients[i]);
-        if ((server.frame + i) % framesBetweenLines == 0)
+        Guest& guest = guests[i];
+        if (guest.talking.TryBegin(pauseBetweenLines))
           NetClient::Current().Send(
               ChatSendMessage{"Forty characters about the sea and ships", ChatChannel::Chat});
-        if ((server.frame + i) % framesBetweenQuestions != 0) continue;
-        asked[i].Restart();
+        if (!guest.asking.TryBegin(pauseBetweenQuestions)) continue;
+        guest.asked.Restart();
         NetClient::Current().Send(HallOfFameMyRankRequestMessage{});
       }
       Step(captain, passed, captainBusy);
@@ -169,7 +178,7 @@ struct Party : Fleet<Shipyard> {
   }
 
   FramePacer pacer;
-  std::vector<Stopwatch> asked;
+  std::vector<Guest> guests;
 };
 }  // namespace
 
