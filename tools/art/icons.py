@@ -16,7 +16,6 @@ from PIL import Image, ImageDraw, ImageFilter
 
 import emblems
 import prints
-import relief
 import studio
 from studio import Shape, cloth, paint
 
@@ -44,7 +43,6 @@ leather = of(paint, "leather", (0.12, 0.05, 0.025), grain=0.35)
 parchment = of(paint, "parchment", (0.80, 0.62, 0.36), grain=0.14, occlusion=0.4)
 red = of(paint, "red", (0.50, 0.025, 0.02), rough=0.55)
 blue = of(paint, "blue", (0.03, 0.12, 0.36), rough=0.55, occlusion=0)
-skin = of(paint, "skin", (0.66, 0.34, 0.19), grain=0.05)
 dark = of(paint, "dark", (0.02, 0.015, 0.015))
 
 
@@ -228,31 +226,6 @@ def tricorne(shape, trim=gold, z=0.0, size=1.0, crown=leather):
                   for a in np.linspace(0, math.pi / 2, 9)], crown(), 30)
     shape.turned([(0.335 * size, z + 0.0), (0.345 * size, z + 0.09 * size),
                   (0.32 * size, z + 0.10 * size)], red(), 30)
-
-
-def face(shape, trim=gold, coat=blue, patch=True, beard=(0.07, 0.03, 0.015), hat=True, scarf=red):
-    hair = paint("beard", beard, grain=0.5, grain_size=(12, 4, 3))
-    shape.ball((0, 0, -0.62), 0.46, coat(), (1.15, 0.75, 0.75), 12)
-    for side in (-1, 1):
-        shape.ball((side * 0.42, 0, -0.50), 0.15, trim(), (1, 0.9, 0.5), 8)
-    shape.ball((0, -0.02, -0.12), 0.32, skin(), (0.92, 0.95, 1.1), 16)
-    shape.ball((0, -0.08, -0.30), 0.27, hair, (1.05, 0.95, 0.95), 12)
-    shape.ball((0, -0.32, -0.24), 0.10, hair, (1.7, 0.7, 0.5), 8)
-    shape.ball((0, -0.34, -0.13), 0.065, skin(), steps=8)
-    for side in (-1, 1):
-        shape.ball((side * 0.30, 0.02, -0.13), 0.07, skin(), (0.6, 1, 1.2), 7)
-        if patch and side == -1:
-            shape.ball((-0.12, -0.27, -0.03), 0.085, leather(), (1, 0.6, 1), 8)
-            continue
-        shape.ball((side * 0.12, -0.27, -0.035), 0.058,
-                   paint("eyeball", (0.85, 0.82, 0.76), rough=0.2, grain=0), (1, 0.6, 0.85), 8)
-        shape.ball((side * 0.12, -0.305, -0.035), 0.028, dark(), (1, 0.5, 1), 7)
-        shape.tube((side * 0.05, -0.315, 0.035), (side * 0.20, -0.27, 0.05), 0.022, hair, 0.014, 7)
-    if hat:
-        tricorne(shape, trim, 0.10, 1.0)
-    else:
-        shape.ball((0, 0.03, 0.09), 0.335, scarf(), (1, 1, 0.85), 14)
-        shape.ball((0.33, 0.05, 0.03), 0.07, scarf(), steps=7)
 
 
 def dagger(shape):
@@ -685,8 +658,6 @@ ICONS = {
     ("RocketIcons/elmo",): (storm_rocket,),
     ("speed/ikonaspeed",): (crystal,),
     ("speed/seervision", "visionimage"): (seer,),
-    ("pirat/pirate",): (face, iron, blue, True, (0.10, 0.04, 0.02), False),
-    ("pirat/pirate_level2",): (face, gold, red),
     ("pirat/dagger",): (dagger,),
     ("pirat/chainmail",): (vest,),
     ("pirat/flintlock",): (flintlock,),
@@ -696,7 +667,6 @@ ICONS = {
     ("tropicalmap/tropicalitem",): (ticket,),
     ("tropicalmap/tropicalcount",): (shield, "skull",
                                      of(paint, "jungle", (0.03, 0.22, 0.12), occlusion=0)),
-    ("gunner",): (face, steel, leather, False, (0.32, 0.10, 0.02), False, iron),
     ("premium",): (crown,),
     ("infinit",): (endless,),
     ("quest/goldiconquest", "UIIcons/gold"): (coins,),
@@ -732,53 +702,6 @@ def framed(raw, size=SIZE):
     return edge
 
 
-# The captains who hand out quests and the pirates of one's own crew, as large portraits: their
-# faces, the sea they sail, and how wide the picture is.
-PORTRAITS = {
-    "iconsmap/pirati1-1img": ((gold, blue, False, (0.40, 0.36, 0.31)), "sea_1"),
-    "iconsmap/pirati1-2img": ((steel, leather, True, (0.40, 0.11, 0.02), False, red), "sea_2"),
-    "iconsmap/piratiTropicalMapimg": (
-        (gold, of(paint, "jungle", (0.03, 0.22, 0.12)), True, (0.03, 0.02, 0.02), False,
-         of(paint, "gold cloth", (0.80, 0.42, 0.04))), "sea_tropical"),
-    "pirat/pirate_portrait": ((iron, blue, True, (0.10, 0.04, 0.02), False), "sea_1", 288),
-    "pirat/pirate_level2_portrait": ((gold, red), "sea_2", 288),
-}
-
-
-def portrait(look, water, width=512):
-    """A pirate before the sea, in a brass frame."""
-    studio.clear()
-    shape = Shape("captain")
-    face(shape, *look)
-    coat = look[1]()
-    shape.at = Matrix.Diagonal((1, 0.68, 1, 1))
-    shape.turned([(0.50, -0.62), (0.53, -0.85), (0.50, -1.2), (0.56, -1.8)], coat, 30)
-    shape.at = Matrix()
-    for side in (-1, 1):
-        for a, b, thick in (((0.46, 0, -0.52), (0.60, -0.02, -0.95), 0.15),
-                            ((0.60, -0.02, -0.95), (0.52, -0.16, -1.7), 0.14)):
-            shape.tube((side * a[0], *a[1:]), (side * b[0], *b[1:]), thick, coat, sides=16)
-        shape.tube((side * 0.10, -0.34, -0.45), (side * 0.30, -0.37, -1.7), 0.028, gold(), sides=7)
-    for i in range(6):
-        shape.ball((0, -0.365, -0.52 - 0.15 * i), 0.036, gold(), steps=7)
-    shape.build()
-    bust = studio.photograph(512, 768, (0.5, 0.62), 24, elevation=8, zoom=3.6, shaded=False)
-    size = bust.size
-    sea = Image.open(prints.path("World/" + water)).convert("RGBA").crop(
-        (0, 0, 300, 450)).resize(size, Image.BICUBIC)
-    glow = Image.radial_gradient("L").resize((900, 1150)).crop(
-        (194, 260, 706, 1028)).point(lambda v: max(0, 190 - v))
-    sea.paste((255, 226, 170), (0, 0), glow)
-    sea.alpha_composite(relief.shadow(bust.getchannel("A"), 14, 0.6, (14, 10)))
-    sea.alpha_composite(bust)
-    whole = relief.rounded(size, (0, 0, 511, 767), 30)
-    sea.putalpha(whole)
-    sea.alpha_composite(
-        relief.cast(relief.rounded(size, (0, 0, 511, 767), 30, (16, 16, 495, 751), 18),
-                    relief.BRASS, 8))
-    return sea.resize((width, width * 3 // 2), Image.LANCZOS)
-
-
 if __name__ == "__main__":
     wanted = sys.argv[sys.argv.index("--") + 1:] if "--" in sys.argv else []
     for names, (thing, *version) in ICONS.items():
@@ -786,6 +709,3 @@ if __name__ == "__main__":
             picture = icon(thing, *version)
             for name in names:
                 prints.save(name, picture, 256)
-    for name, pirate in PORTRAITS.items():
-        if not wanted or name in wanted:
-            prints.save(name, portrait(*pirate), 256)
