@@ -15,6 +15,7 @@
 
 #include "admin/bot_manager.h"
 #include "client/hud/lookbook_ui.h"
+#include "combat/player_health.h"
 #include "engine/clock.h"
 #include "engine/cooldown.h"
 #include "engine/draw/screen.h"
@@ -54,6 +55,8 @@ struct Shipyard : NetworkManager {
     identity.SetPlayerInfo(Concat("Captain", connection.id), int(connection.id));
     identity.SetGuildTag("SEA");
     NetServer::Current().AddPlayer(connection, ship);
+    auto& health = *ship.Get<PlayerHealth>();
+    health.hp = health.maxHp = 1'000'000'000;  // bots hunt them
   }
 };
 
@@ -199,7 +202,7 @@ int main(int argc, char** argv) {
   FillDatabase(database, accounts);
 
   Party party(players);
-  party.PlayFor(5);
+  while (party.answers.size() < size_t(players)) party.PlayFor(1);
   for (Figures* figures : {&party.serverBusy, &party.captainBusy, &party.answers}) figures->clear();
   const double worked = DatabaseSeconds(database);
   const uint64_t received = party.Received();
@@ -208,8 +211,10 @@ int main(int argc, char** argv) {
 
   const double passed = party.time - start;
   std::printf(
-      "%d players, %d bots, %d accounts: %.1f KB a second to each, database %.1f %% of a core\n",
-      players, bots, accounts, double(party.Received() - received) / 1000 / passed,
+      "%d players, %d bots, %d accounts, %.0f frames a second: %.1f KB a second to each, database "
+      "%.1f %% of a core\n",
+      players, bots, accounts, double(party.serverBusy.size()) / passed,
+      double(party.Received() - received) / 1000 / passed,
       (DatabaseSeconds(database) - worked) / passed * 100);
   party.serverBusy.Print("Server, a frame");
   party.answers.Print("A rank arrives after");

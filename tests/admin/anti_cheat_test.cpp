@@ -91,8 +91,7 @@ TEST_F(AntiCheatTest, HonestPlayersNeverNotice) {
   network.delay = 0.15;
   network.loss = 0.05;
   auto& database = *server->FindFirst<DatabaseManager>();
-  const int goldBefore = purse->gold;
-  int earned = 0;
+  int64_t earned = 0;
   std::set<std::string> mapsSeen;
 
   struct Voyage {
@@ -110,21 +109,28 @@ TEST_F(AntiCheatTest, HonestPlayersNeverNotice) {
     DedicatedServerConsole::ProcessCommand("heal " + own.playerName);
     fleet.push_back({player, own});
   }
-  EXPECT_NEAR(ship->speedMultiplier * ship->fieldsPerSecond, 4.86, 0.01);
+  const auto pace = [&] { return ship->speedMultiplier * ship->fieldsPerSecond; };
+  EXPECT_NEAR(pace(), 4.86, 0.01);
+  const auto gold = [&] {
+    int64_t sum = 0;
+    for (const Voyage& v : fleet) sum += v.ship.Get<PlayerCurrency>()->gold;
+    return sum;
+  };
+  const int64_t goldBefore = gold();
 
   const auto sink = [](Voyage& v) { v.ship.Get<PlayerHealth>()->TakeDamage(1'000'000); };
   const auto comeBack = [](Voyage& v) { v.player.Send(RespawnRequestMessage{}); };
-  const auto isOwn = [&](const Voyage& v) { return &v.ship == ship; };
   const auto earn = [&](Voyage& v) {
     database.AddPlayerRewardAsync(v.ship.playerId, 1000, 10, 50);
-    if (isOwn(v)) earned += 1000;
+    earned += 1000;
   };
-  const auto receiveFromGuild = [&](Voyage& v) {
+  const auto receivePayment = [&](Voyage& v) {
     const int playerId = v.ship.playerId;
     database.Settle(
-        "Guild payment", {{playerId, {}}}, [=](Deal& deal) { deal.Give(playerId, {.gold = 500}); },
+        "Payment", {{playerId, {}}},
+        [=](Deal& deal) { deal.Give(playerId, {.gold = 500, .pearls = 5, .exp = 20}); },
         [](const DealResult<>&) {});
-    if (isOwn(v)) earned += 500;
+    earned += 500;
   };
   const auto order = [&](Voyage& v, auto&& give) {
     WorldScope client(v.player.world);
@@ -156,7 +162,7 @@ TEST_F(AntiCheatTest, HonestPlayersNeverNotice) {
        }},
       {5, 13, [](Voyage& v) { v.ship.GetObject().GetOrAdd<ElmoSlowDebuff>().ApplySlow(); }},
       {2, 7, earn},
-      {6, 11, receiveFromGuild},
+      {6, 11, receivePayment},
       {30, 60, sink},
       {35, 60, earn},
       {41, 60, comeBack},
@@ -180,6 +186,7 @@ TEST_F(AntiCheatTest, HonestPlayersNeverNotice) {
          order(v, [](auto& own) { own.template Get<MapZoneManager>()->TryJump(); });
        }},
   };
+  float fastest = 0;
   const double begin = time;
   for (double passed = 0; passed < 180; passed = time - begin) {
     for (size_t i = 0; i < fleet.size(); ++i) {
@@ -188,10 +195,12 @@ TEST_F(AntiCheatTest, HonestPlayersNeverNotice) {
         if (own >= first && std::fmod(own - first, interval) < 1 / 60.) act(fleet[i]);
     }
     Step();
+    fastest = std::max(fastest, pace());
     mapsSeen.insert(ship->Get<MapZoneManager>()->currentMapId);
   }
   EXPECT_EQ(Suspicions(), "");
-  WaitUntil([&] { return purse->gold == goldBefore + earned; });
+  WaitUntil([&] { return gold() == goldBefore + earned; });
+  EXPECT_NEAR(fastest, 6.81, 0.01) << "the stones were of use";
   EXPECT_EQ(mapsSeen, (std::set<std::string>{"1-1", "1-2", "Revor"}));
   for (TestPlayer& player : players) EXPECT_TRUE(player.IsConnected());
 }
