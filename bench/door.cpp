@@ -29,6 +29,7 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
+#include "own_database.h"
 #include "persistence/database_manager.h"
 #include "persistence/schema.h"
 #include "player/loaded_player.h"
@@ -315,9 +316,7 @@ class Database {
  private:
   void Find() {
     for (pid = 0; !pid; std::this_thread::sleep_for(50ms)) try {
-        const auto file =
-            DatabaseConnection(connectionString).SelectValue<std::string>("SELECT @@pid_file");
-        std::ifstream(*file) >> pid;
+        pid = DatabaseProcess(connectionString);
       } catch (const DatabaseError&) {
       }
   }

@@ -51,7 +51,7 @@ static long allocations = 0;
 [[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 // The program's own definition goes before the library's.
-static bool draws = true;
+static bool draws = false;
 static long batches = 0;
 extern "C" int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture,
                                   const SDL_Vertex* corners, int cornerCount, const int* indices,
@@ -197,13 +197,14 @@ class Sea {
   }
 
   void Measure(const char* what, double seconds, const char* picture) {
-    draws = true;
     for (double end = time + 3; time < end;) Step();
     if (picture) {
+      draws = true;
+      Step();
+      draws = false;
       WorldScope scope(client);
       Stage::Get().GetScreen()->SavePicture(picture);
     }
-    draws = false;
     std::vector<double> busy;
     long allocated = 0;
     for (double end = time + seconds; time < end;) {

@@ -23,12 +23,12 @@
 #include "engine/frame_pacer.h"
 #include "engine/log.h"
 #include "engine/process.h"
-#include "engine/resources.h"
 #include "engine/world.h"
 #include "frame_meter.h"
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/record.h"
+#include "own_database.h"
 #include "protocol/login_messages.h"
 #include "server/server_manager.h"
 #include "server/server_performance.h"
@@ -151,15 +151,7 @@ void RunClients(Shared& shared, std::vector<std::unique_ptr<Client>> clients,
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (!std::getenv("GAME_DB_CONNECTION")) {
-    const std::string tool = AssetsFolder() + "/../tools/with_database";
-    std::vector<char*> arguments{const_cast<char*>("with_database"),
-                                 const_cast<char*>("--temporary")};
-    arguments.insert(arguments.end(), argv, argv + argc + 1);
-    execv(tool.c_str(), arguments.data());
-    std::perror(tool.c_str());
-    return 1;
-  }
+  EnsureDatabase(argv);
   int clients = 500;
   double seconds = 20;
   for (int i = 1; i + 1 < argc; i += 2) {

@@ -21,10 +21,10 @@
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/frame_pacer.h"
-#include "engine/resources.h"
 #include "engine/text.h"
 #include "fleet.h"
 #include "net/record.h"
+#include "own_database.h"
 #include "persistence/database_manager.h"
 #include "persistence/schema.h"
 #include "protocol/chat_messages.h"
@@ -74,11 +74,7 @@ void FillDatabase(const std::string& connectionString, int accounts) {
 }
 
 double DatabaseSeconds(const std::string& connectionString) {  // that its processor has worked
-  const auto pidFile =
-      DatabaseConnection(connectionString).SelectValue<std::string>("SELECT @@pid_file");
-  int pid = 0;
-  std::ifstream(*pidFile) >> pid;
-  std::ifstream figures(Concat("/proc/", pid, "/stat"));
+  std::ifstream figures(Concat("/proc/", DatabaseProcess(connectionString), "/stat"));
   std::string word;
   double ticks = 0;
   for (int i = 1; i <= 15 && figures >> word; ++i)
@@ -186,16 +182,8 @@ struct Party : Fleet<Shipyard> {
 }  // namespace
 
 int main(int argc, char** argv) {
+  EnsureDatabase(argv);
   const char* database = std::getenv("GAME_DB_CONNECTION");
-  if (!database) {
-    const std::string tool = AssetsFolder() + "/../tools/with_database";
-    std::vector<char*> arguments{const_cast<char*>("with_database"),
-                                 const_cast<char*>("--temporary")};
-    arguments.insert(arguments.end(), argv, argv + argc + 1);
-    execv(tool.c_str(), arguments.data());
-    std::perror(tool.c_str());
-    return 1;
-  }
   const int players = argc > 1 ? std::atoi(argv[1]) : 500;
   const int accounts = argc > 2 ? std::atoi(argv[2]) : 100'000;
   const double seconds = argc > 3 ? std::atof(argv[3]) : 60;

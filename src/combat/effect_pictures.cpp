@@ -17,17 +17,37 @@ static Sprite MakeDisc(int pixels, const Color& core, const Color& rim, float pi
   return Sprite(Texture::Create(pixels, pixels, std::move(picture)), {0.5f, 0.5f}, pixelsPerUnit);
 }
 
+// Side by side in one texture: what is drawn from it goes out in one piece. The smaller versions of
+// the texture mix neighbours, so they keep a distance.
+static std::vector<Sprite> Join(const std::vector<Sprite>& pictures) {
+  static constexpr int gap = 8;
+  int width = gap, height = 0;
+  for (const Sprite& picture : pictures) {
+    width += picture->texture->Width() + gap;
+    height = std::max(height, picture->texture->Height());
+  }
+  const auto sheet = Texture::Create(width, height);
+  std::vector<Sprite> joined;
+  for (int x = gap; const Sprite& picture : pictures) {
+    const Texture& from = *picture->texture;
+    sheet->Write(x, 0, from.Width(), from.Height(), from.ReadPixels().data());
+    SpriteData part;
+    part.texture = sheet;
+    part.pixels = {float(x), 0, float(from.Width()), float(from.Height())};
+    part.pixelsPerUnit = std::max(part.pixels.width, part.pixels.height);
+    joined.emplace_back(std::move(part));
+    x += from.Width() + gap;
+  }
+  return joined;
+}
+
 std::vector<Sprite> LoadEffectPictures(const std::string& folder, const Color& core,
                                        const Color& rim) {
   std::vector<Sprite> pictures;
-  for (const auto& path : ListResources(ResourceKind::Picture, folder)) {
-    const Sprite sprite = Sprites::Load(path);
-    if (!sprite || !sprite->texture) continue;
-    const Vec2 size = sprite->pixels.Size();
-    pictures.emplace_back(sprite->texture, Vec2{0.5f, 0.5f}, std::max(size.x, size.y));
-  }
-  if (pictures.empty()) pictures.push_back(MakeDisc(32, core, rim, 32));
-  return pictures;
+  for (const auto& path : ListResources(ResourceKind::Picture, folder))
+    if (const Sprite sprite = Sprites::Load(path); sprite && sprite->texture)
+      pictures.push_back(sprite);
+  return pictures.empty() ? std::vector{MakeDisc(32, core, rim, 32)} : Join(pictures);
 }
 
 Sprite LoadEffectPicture(const std::string& path, int pixels, const Color& core, const Color& rim) {

@@ -1,5 +1,6 @@
 #include "client/hud/combat_target_ui.h"
 #include "client/hud/hit_point_bar.h"
+#include "client/view/afloat.h"
 #include "combat/elmo_slow_debuff.h"
 #include "combat/player_health.h"
 #include "engine/colliders.h"
@@ -20,6 +21,7 @@ void PlayerHealth::ShowWhoRepairs(Ref<NetIdentity> healer) {
 void PlayerHealth::OnIsDeadChanged(const bool&, const bool&) {
   // Nobody aims at a wreck.
   if (auto* clickArea = Get<BoxCollider>()) clickArea->SetEnabled(!isDead);
+  if (auto* hull = GetObject().GetBelow<Afloat>()) hull->isSinking = isDead;
 }
 
 void PlayerHealth::OnElmoEndTimeChanged(const double&, const double& now) {

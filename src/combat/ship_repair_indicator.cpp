@@ -13,6 +13,10 @@
 static constexpr float faintest = 0.3f;
 static constexpr float pulsesPerSecond = 2;
 
+bool ShipRepairIndicator::IsAt(Vec2 place) const {
+  return sign && sign->IsEnabled() && sign->WorldBounds().Contains(Vec3(place));
+}
+
 void ShipRepairIndicator::OnLateUpdate() {
   auto& repair = *Get<ShipRepairSystem>();
   Show(repair.isRepairing);
@@ -22,6 +26,6 @@ void ShipRepairIndicator::OnLateUpdate() {
 
   const Camera* camera = Camera::Main();
   if (camera && MobileInput::PointerDown(0) && WorldInput::HasPointer() &&
-      sign->WorldBounds().Contains(camera->ScreenToWorld(MobileInput::PointerPosition())))
+      IsAt(camera->ScreenToWorld(MobileInput::PointerPosition()).XY()))
     repair.OnRepairClicked();
 }

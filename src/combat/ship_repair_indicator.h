@@ -6,5 +6,7 @@ class ShipRepairIndicator : public ShipSign {
  public:
   ShipRepairIndicator() : ShipSign("RepairIndicator", "ShipIcons/repairanija", {0.95f, 0.1f}) {}
 
+  bool IsAt(Vec2 place) const;
+
   void OnLateUpdate() override;
 };

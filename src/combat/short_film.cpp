@@ -3,7 +3,7 @@
 #include "client/view/universal_object_pool.h"
 #include "engine/draw/sprite_renderer.h"
 
-static constexpr int orderOverShots = 400;
+static constexpr int orderOverShots = 390;  // and below the numbers
 
 void ShortFilm::OnCreate() {
   screen = GetObject().Add<SpriteRenderer>();

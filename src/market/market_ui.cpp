@@ -7,6 +7,7 @@
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "market/shop_window.h"
 #include "persistence/database_manager.h"
 #include "persistence/table_rows.h"
 #include "player/player_inventory.h"
@@ -41,6 +42,24 @@ void MarketUI::OnServerStart() {
   *cannonDefsSeededThisRun = true;
   database->Ask("SaveCannonDefs: ", SaveCannonDefs,
                 [](bool isSaved) { *cannonDefsSeededThisRun = isSaved; });
+}
+
+// One a frame, so that the shop opens without a pause.
+static Routine LoadInTurn(std::vector<std::string> pictures) {
+  for (const auto& path : pictures) {
+    Sprites::Load(path);
+    co_await NextFrame{};
+  }
+}
+
+void MarketUI::OnLocalPlayerStart() {
+  World& world = GetWorld();
+  if (world.headless) return;
+  // A scene without a shop gets one all the same, but without auctions and their elite ship.
+  const auto* shop = world.FindFirst<ShopWindow>(true);
+  if (!shop)
+    shop = world.Instantiate(*world.Template("screens/small_shop")).GetBelow<ShopWindow>(true);
+  Start(LoadInTurn(shop->Pictures()));
 }
 
 int64_t MarketUI::ApplyAllDiscountsLong(int64_t baseCost, int islandBonusCount) const {

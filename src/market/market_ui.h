@@ -50,6 +50,7 @@ class MarketUI : public NetComponent, public ItemCatalogue {
 
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;
+  void OnLocalPlayerStart() override;
 
  private:
   template <ItemKind kind>

@@ -4,6 +4,7 @@
 
 #include "client/kit/tabs.h"
 #include "client/kit/window.h"
+#include "engine/fields.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/ui/input_field.h"
@@ -35,56 +36,11 @@ constexpr struct {
     {ItemKind::Rocket, "ROCKETS"},      {ItemKind::Equipment, "EQUIPMENT"},
 };
 
-// The shop offers only a few of the elite ships; the others are earned.
-std::vector<Item> WaresOf(ItemKind kind) {
-  if (kind != ItemKind::Elite) return {Item::All(kind).begin(), Item::All(kind).end()};
-  std::vector<Item> ships;
-  for (const char* id : {"elite_1", "elite_97", "elite_55", "elite_98"})
-    if (const Item* ship = Item::Find(id)) ships.push_back(*ship);
-  return ships;
-}
-
 int LevelOf(const Item& ship) { return ParseNumber<int>(ship.id.substr(6)).value_or(0); }
 
 bool IsOwnedForGood(const Item& item, const Object& player) {
   if (item.kind == ItemKind::Booster) return player.Get<PlayerInventory>()->HasBooster(item.id);
   return item.kind == ItemKind::Elite && player.Get<PlayerElite>()->OwnsElite(LevelOf(item));
-}
-
-std::string OwnedText(const Item& item, const PlayerInventory& inventory) {
-  const auto owned = [](int count) { return Concat("Owned: x", FormatGrouped(count)); };
-  const auto mounted = [&](const auto& active, const auto& stored, const char* word, int most) {
-    const int count = CountOf(active.Items(), item.id);
-    return Concat(owned(count + CountOf(stored.Items(), item.id)), " (", word, ": ", count, '/',
-                  most, ')');
-  };
-  switch (item.kind) {
-    case ItemKind::Cannon:
-      return mounted(inventory.activeItems, inventory.storageItems, "Active",
-                     inventory.GetMaxActiveCannons());
-    case ItemKind::Sail:
-      return mounted(inventory.equippedSails, inventory.storageSails, "Equipped",
-                     PlayerInventory::MaxActiveSails);
-    case ItemKind::Pirate:
-      return owned(item.id == "pirate_pearls"
-                       ? inventory.storagePiratesLevel2 + inventory.equippedPiratesLevel2
-                       : inventory.storagePirates + inventory.equippedPirates);
-    case ItemKind::Crew:
-      return Concat(owned(inventory.GetCrewEquipCount(item.id)), '/',
-                    MarketUI::MaxCrewEquipmentPerItem);
-    case ItemKind::Ammo:
-      return owned(inventory.GetAmmoCount(item.id));
-    case ItemKind::Harpoon:
-      return owned(inventory.GetHarpoonCount(item.id));
-    case ItemKind::Rocket:
-      return owned(inventory.GetRocketCount(item.id));
-    case ItemKind::Equipment:
-      return owned(inventory.GetEquipmentCount(item.id));
-    case ItemKind::Elite:
-    case ItemKind::Booster:
-      break;
-  }
-  return "Not Owned";
 }
 
 int QuantityIn(const InputField& field) {
@@ -94,6 +50,8 @@ void SetQuantity(InputField& field, int quantity) {
   field.SetText(Concat(std::clamp(quantity, 0, mostAtOnce)));
 }
 }  // namespace
+
+void ShopWindow::Fields(FieldVisitor& field) { field("eliteShips", eliteShips); }
 
 void ShopWindow::ToggleMarket() {
   if (LocalPlayer()) Get<Window>()->Toggle();
@@ -135,6 +93,21 @@ void ShopWindow::OnEnable() {
   for (auto& section : sections) section.filter->SetOn(false, false);
   ShowSections();
   shop.Get<ScrollView>()->SetPosition(1);
+}
+
+std::vector<Item> ShopWindow::WaresOf(ItemKind kind) const {
+  if (kind != ItemKind::Elite) return {Item::All(kind).begin(), Item::All(kind).end()};
+  std::vector<Item> ships;
+  for (int level : eliteShips)
+    if (const Item* ship = Item::Find(Concat("elite_", level))) ships.push_back(*ship);
+  return ships;
+}
+
+std::vector<std::string> ShopWindow::Pictures() const {
+  std::vector<std::string> paths;
+  for (const auto& section : sectionTitles)
+    for (const Item& item : WaresOf(section.kind)) paths.push_back(item.iconSpritePath);
+  return paths;
 }
 
 void ShopWindow::Bind(Section& section, const Element& content, const char* title, ItemKind kind) {
@@ -235,14 +208,66 @@ void ShopWindow::ShowSections() {
   }
 }
 
-std::string ShopWindow::PriceOf(const Item& item) const {
+ShopWindow::Holding ShopWindow::HoldingOf(const Item& item, const PlayerInventory& inventory) {
+  const auto mounted = [&](const auto& active, const auto& stored, int most) {
+    const int count = CountOf(active.Items(), item.id);
+    return Holding{count + CountOf(stored.Items(), item.id), count, most};
+  };
+  switch (item.kind) {
+    case ItemKind::Cannon:
+      return mounted(inventory.activeItems, inventory.storageItems,
+                     inventory.GetMaxActiveCannons());
+    case ItemKind::Sail:
+      return mounted(inventory.equippedSails, inventory.storageSails,
+                     PlayerInventory::MaxActiveSails);
+    case ItemKind::Pirate:
+      return {item.id == "pirate_pearls"
+                  ? inventory.storagePiratesLevel2 + inventory.equippedPiratesLevel2
+                  : inventory.storagePirates + inventory.equippedPirates};
+    case ItemKind::Crew:
+      return {inventory.GetCrewEquipCount(item.id)};
+    case ItemKind::Ammo:
+      return {inventory.GetAmmoCount(item.id)};
+    case ItemKind::Harpoon:
+      return {inventory.GetHarpoonCount(item.id)};
+    case ItemKind::Rocket:
+      return {inventory.GetRocketCount(item.id)};
+    case ItemKind::Equipment:
+      return {inventory.GetEquipmentCount(item.id)};
+    case ItemKind::Elite:
+    case ItemKind::Booster:
+      break;
+  }
+  return {};
+}
+
+std::string ShopWindow::Describe(const Item& item, const Holding& holding) {
+  const std::string owned = Concat("Owned: x", FormatGrouped(holding.owned));
+  const auto mounted = [&](const char* word) {
+    return Concat(owned, " (", word, ": ", holding.mounted, '/', holding.most, ')');
+  };
+  switch (item.kind) {
+    case ItemKind::Cannon:
+      return mounted("Active");
+    case ItemKind::Sail:
+      return mounted("Equipped");
+    case ItemKind::Crew:
+      return Concat(owned, '/', MarketUI::MaxCrewEquipmentPerItem);
+    case ItemKind::Elite:
+    case ItemKind::Booster:
+      return "Not Owned";
+    default:
+      return owned;
+  }
+}
+
+std::string ShopWindow::PriceOf(const Item& item, const Discount& discount) const {
   if (item.goldCost <= 0 && item.pearlsCost <= 0)
     return item.elitePointsCost > 0 ? Concat(FormatGrouped(item.elitePointsCost), " ELP") : "Free";
-  const int islands = market->cachedMarketDiscountIslands;
   const int64_t price =
-      market->ApplyAllDiscountsLong(std::max(item.goldCost, item.pearlsCost), islands);
-  float percent = float(islands) * 3;
-  if (market->Get<PlayerInventory>()->IsPremium()) percent = 100 - (100 - percent) * 0.9f;
+      market->ApplyAllDiscountsLong(std::max(item.goldCost, item.pearlsCost), discount.islands);
+  float percent = float(discount.islands) * 3;
+  if (discount.isPremium) percent = 100 - (100 - percent) * 0.9f;
   std::string text = FormatGrouped(price);
   if (item.lotSize > 1) text += Concat("<size=75%> / ", item.lotSize, "</size>");
   if (percent > 0)
@@ -258,16 +283,20 @@ void ShopWindow::OnUpdate() {
   pearls->SetText(FormatGrouped(purse.pearls));
 
   const auto& inventory = *market->Get<PlayerInventory>();
+  const Discount discount{market->cachedMarketDiscountIslands, inventory.IsPremium()};
   bool hasChanged = false;
   for (auto& section : sections) {
     for (auto& card : section.cards) {
       if (!card.object->IsActiveSelf()) continue;
       if (IsOwnedForGood(card.item, market->GetObject())) hasChanged = true;
-      if (!card.object->IsActive()) continue;
-      if (std::string price = PriceOf(card.item); price != card.shownPrice)
-        Element(card.price->GetObject()).Say(card.shownPrice = std::move(price));
-      if (std::string owned = OwnedText(card.item, inventory); owned != card.shownOwned)
-        Element(card.owned->GetObject()).Say(card.shownOwned = std::move(owned));
+      if (card.shownDiscount != discount) {
+        card.shownDiscount = discount;
+        Element(card.price->GetObject()).Say(PriceOf(card.item, discount));
+      }
+      if (const Holding holding = HoldingOf(card.item, inventory); card.shownHolding != holding) {
+        card.shownHolding = holding;
+        Element(card.owned->GetObject()).Say(Describe(card.item, holding));
+      }
     }
   }
   if (hasChanged) ShowSections();

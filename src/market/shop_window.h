@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "market/market_ui.h"
 
 class InputField;
+class PlayerInventory;
 class Text;
 class Toggle;
 
@@ -17,18 +19,30 @@ class Toggle;
 class ShopWindow : public Component {
  public:
   void ToggleMarket();
+  std::vector<std::string> Pictures() const;  // of all that is for sale
 
+  void Fields(FieldVisitor& field) override;
   void OnCreate() override;
   void OnEnable() override;
   void OnUpdate() override;
 
  private:
+  struct Holding {  // of an item
+    int owned = 0, mounted = 0, most = 0;
+    bool operator==(const Holding&) const = default;
+  };
+  struct Discount {
+    int islands = 0;
+    bool isPremium = false;
+    bool operator==(const Discount&) const = default;
+  };
   struct Card {
     Item item;
     Ref<Object> object;
     Ref<Text> price, owned;
     Ref<InputField> quantity;
-    std::string shownPrice, shownOwned;
+    std::optional<Holding> shownHolding;
+    std::optional<Discount> shownDiscount;
   };
   struct Section {
     Ref<Object> label, filterRow;
@@ -37,13 +51,17 @@ class ShopWindow : public Component {
     std::vector<Card> cards;
   };
 
+  std::vector<Item> WaresOf(ItemKind kind) const;
   void Bind(Section& section, const Element& content, const char* title, ItemKind kind);
   void Fill(Card& card);
   void Buy(const Item& item, int quantity);
   void ResetFilters();
   void ShowSections();
-  std::string PriceOf(const Item& item) const;
+  static Holding HoldingOf(const Item& item, const PlayerInventory& inventory);
+  static std::string Describe(const Item& item, const Holding& holding);
+  std::string PriceOf(const Item& item, const Discount& discount) const;
 
+  std::vector<int> eliteShips;  // those for sale, by level; the others are earned
   std::vector<Section> sections;
   Ref<Text> gold, pearls;
   Ref<StatusLine> status;

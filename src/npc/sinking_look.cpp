@@ -1,5 +1,6 @@
 #include "npc/sinking_look.h"
 
+#include "client/view/afloat.h"
 #include "combat/entity_fade_effect.h"
 #include "engine/colliders.h"
 #include "engine/draw/sprite_renderer.h"
@@ -36,6 +37,8 @@ void SinkingLook::Show(Stage next) {
   const bool isWhole = isOnShownMap && (stage == Stage::Afloat || stage == Stage::Hit);
   for (auto* sprite : Sprites())
     sprite->SetEnabled(isWhole || (isOnShownMap && stage == Stage::Sinking));
+  for (auto* hull : entity.GetObject().GetAllBelow<Afloat>(true))
+    hull->isSinking = stage == Stage::Sinking;
   entity.Get<Collider>()->SetEnabled(isOnShownMap && stage == Stage::Afloat);
   entity.Get<NpcHealthBar>()->SetVisible(isWhole);
   entity.Get<NpcNameDisplay>()->SetVisible(isWhole);

@@ -35,6 +35,9 @@ class SeaScreen : public testing::Test {
     sea.StepFor(1);
   }
   RectTransform& Element(const char* name) { return *client.FindAny(name)->Get<RectTransform>(); }
+  RectTransform& Minimap() {
+    return *client.FindAny("MiniMapUi")->FindBelow("Background")->Get<RectTransform>();
+  }
   static Vec2 PointOn(const RectTransform& element, Vec2 fraction) {
     return element.ToScreen(element.Box().At(fraction));
   }
@@ -60,7 +63,7 @@ TEST_F(SeaScreen, TheMinimapShowsTheIslandsWhereTheServerHasThem) {
     grid = *cells;
     bounds = box->WorldBounds();
   }
-  const auto& minimap = Element("Background");
+  const auto& minimap = Minimap();
   int checked[2] = {};
   for (int i = 0; i < chart->Count(); ++i) {
     const Cell cell = chart->CellAt(i);
@@ -83,7 +86,7 @@ TEST_F(SeaScreen, TheMinimapShowsTheIslandsWhereTheServerHasThem) {
 TEST_F(SeaScreen, AClickOnTheMinimapMovesTheCameraAndNotTheShip) {
   EXPECT_EQ(client.FindAny("cordtxt")->Get<Text>()->GetText(), "30 BD");
   const Vec2 ship = Sea::PlaceOf(sea.OwnShip(client));
-  Input::Get().Click(PointOn(Element("Background"), {0.25f, 0.75f}));
+  Input::Get().Click(PointOn(Minimap(), {0.25f, 0.75f}));
   sea.StepFor(1);
   const Vec2 camera = Camera::Main()->GetObject().Position().XY();
   EXPECT_NEAR(camera.x, 150 - 59.72f / 4, 0.2f);

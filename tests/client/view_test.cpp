@@ -7,6 +7,7 @@
 #include "client/view/ship_visual_anim8_dir.h"
 #include "client/view/viewport_frame_controller.h"
 #include "combat/player_health.h"
+#include "combat/ship_repair_system.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/sprite_renderer.h"
@@ -235,6 +236,16 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
   }
   ChooseView(1);
   EXPECT_EQ(OrdersAfter({12, 0}, Key::Mouse1), 0) << "beside the framed view";
+}
+
+TEST_F(ViewTest, AClickOnTheHammerSignEndsTheRepairAlone) {
+  OnServer([&] { sea.ServerShip(own).Get<ShipRepairSystem>()->isRepairing = true; });
+  sea.StepFor(0.5);
+  const Vec2 sign = own.FindActive("RepairIndicator")->Position().XY();
+  EXPECT_EQ(OrdersAfter(sign), 0);
+  sea.StepFor(0.2);
+  EXPECT_FALSE(ship.Get<ShipRepairSystem>()->isRepairing);
+  EXPECT_EQ(OrdersAfter(sign), 1) << "the sign is gone";
 }
 
 TEST_F(ViewTest, KeysOfATextSteerNothing) {

@@ -1,9 +1,12 @@
 #include "combat/npc_click_attack.h"
 
+#include "client/hud/ammo_selection_ui.h"
 #include "client/hud/floating_damage_text.h"
+#include "client/hud/notices.h"
 #include "combat/cannon_muzzle_flash.h"
 #include "combat/cannonball_projectile.h"
 #include "combat/fight.h"
+#include "combat/fire_control.h"
 #include "combat/flare_projectile.h"
 #include "combat/player_health.h"
 #include "combat/repair_projectile.h"
@@ -175,6 +178,68 @@ TEST(Cannons, RefuseWhatNoClientAsksFor) {
     const int left = count();
     Fire(sea, shooter, npc, explosive);
     EXPECT_EQ(count(), left) << "by a sunk player";
+  }
+}
+
+TEST(Cannons, SayWhyTheyRefuse) {
+  constexpr char notHere[] = "PvP is disabled in maps 1-1 and 1-2.",
+                 onlyRepair[] = "You cant shoot with these ammo's, when you have repair cannons!";
+  const Cannons forRepair{{"cannon_repair_l1", 2}};
+  for (const char* mapId : {"1-2", "2-1"}) {
+    SCOPED_TRACE(mapId);
+    Fight sea(mapId);
+    World &shooter = sea.Join({0, 0}, {.headless = false}), &other = sea.Join({3, 0});
+    NpcShip &npc = sea.SpawnNpc({4, 0}), &farNpc = sea.SpawnNpc({7.1f, 0});
+    const auto& player = sea.Part<PlayerHealth>(other);
+    const bool isPeaceful = sea.mapId == "1-2";
+    const struct {
+      const char* what;
+      Cannons cannons;
+      const NetComponent& target;
+      const char *ammo, *answer;
+    } cases[] = {
+        {"a repair shot at a ship", forRepair, npc, repair, "You cant repair NPC!"},
+        {"a ball for other cannons", forRepair, npc, explosive, onlyRepair},
+        {"without cannons", {}, npc, explosive, ""},
+        {"at a far ship", heavy, farNpc, explosive, ""},
+        {"a stone", heavy, npc, "speed_stone", ""},
+        {"what there never was", heavy, npc, "ammo_gold", ""},
+        {"at a player", heavy, player, "speed_stone", isPeaceful ? notHere : ""},
+        {"a repair shot at a whole player", forRepair, player, repair, isPeaceful ? notHere : ""},
+    };
+    auto& bag = sea.Part<PlayerInventory>(shooter);
+    for (const auto& [what, cannons, target, ammo, answer] : cases) {
+      Equip(sea, shooter, cannons, ammo, 100);
+      sea.StepFor(1.6);  // no warning comes sooner after another
+      TakeNotices(shooter);
+      const int before = bag.GetAmmoCount(ammo);
+      Fire(sea, shooter, target, ammo);
+      sea.Step();
+      EXPECT_EQ(TakeNotices(shooter), answer) << what;
+      EXPECT_EQ(bag.GetAmmoCount(ammo), before) << what;
+    }
+
+    // Who has forgotten his last volley is told how long the cannons still reload.
+    Equip(sea, shooter, heavy, explosive, 100);
+    Fire(sea, shooter, npc, explosive);
+    sea.StepFor(1.3);
+    Object& ship = sea.OwnShip(shooter).GetObject();
+    const auto reloadLeft = [&] {
+      WorldScope scope(shooter);
+      return ship.Get<FireControl>()->ReloadLeft();
+    };
+    {
+      WorldScope scope(shooter);
+      ship.GetOrAdd<AmmoSelectionUI>().Choose(explosive);
+      shooter.Destroy(ship.Get<FireControl>());
+      ship.Add<FireControl>();
+    }
+    sea.Step();
+    EXPECT_EQ(reloadLeft(), 0);
+    Fire(sea, shooter, npc, explosive);
+    EXPECT_GT(reloadLeft(), 0.9f);
+    sea.StepFor(1.2);
+    EXPECT_EQ(reloadLeft(), 0);
   }
 }
 

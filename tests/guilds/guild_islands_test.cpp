@@ -1,3 +1,4 @@
+#include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/numbers.h"
 #include "guilds/guild_island_spawner.h"
@@ -5,8 +6,10 @@
 #include "guilds/guild_island_tower.h"
 #include "guilds/guild_system.h"
 #include "npc/npc_ship.h"
+#include "player/player_inventory.h"
 #include "protocol/guild_island_messages.h"
 #include "server/login_test.h"
+#include "world/map_zone_manager.h"
 
 namespace {
 
@@ -100,6 +103,36 @@ class GuildIslandsTest : public GameServerTest {
   std::map<std::string, Member> members;
   int64_t shifted = 0;
 };
+
+TEST_F(GuildIslandsTest, ItsGuildMendsAndNeverHitsItsTowers) {
+  TestPlayer& anne = *Join("Anne").player;
+  LetAnneTakeTheIsland();
+  NpcShip& tower = *Tower(2);
+  const Vec3 place = tower.GetObject().Position();
+  ServerShip("Anne")->Get<MapZoneManager>()->ServerTeleportToMap("5-1", place.x + 2, place.y);
+  auto& bag = *ServerShip("Anne")->Get<PlayerInventory>();
+  bag.AddToActive("cannon_repair_l1", 2);
+  bag.AddToActive("cannon_50pound", 25);
+  bag.AddEquipment("equip_gunpowder", 1);
+  for (const char* ammo : {"ammo_repair_l1", "ammo_hollow"}) bag.AddAmmo(ammo, 100);
+  // How many hit points the tower gains, and how many rounds that takes.
+  const auto fire = [&](const char* ammo) {
+    StepFor(5.1);
+    const int hp = tower.hp, rounds = bag.GetAmmoCount(ammo);
+    {
+      WorldScope own(anne.world);
+      anne.Ship()->Get<NpcClickAttack>()->CmdAttackNpc(FindSpawned(tower.NetId()), ammo);
+    }
+    StepFor(0.2);
+    return std::pair(tower.hp - hp, rounds - bag.GetAmmoCount(ammo));
+  };
+  tower.hp = tower.maxHp - 126;
+  EXPECT_EQ(fire("ammo_hollow"), std::pair(0, 0));
+  EXPECT_EQ(fire("ammo_repair_l1"), std::pair(60, 2));
+  bag.SetEquipmentActive("equip_gunpowder", true);
+  EXPECT_EQ(fire("ammo_repair_l1"), std::pair(66, 2));
+  EXPECT_EQ(fire("ammo_repair_l1"), std::pair(0, 0)) << "it is whole";
+}
 
 TEST_F(GuildIslandsTest, FallsToTheGuildThatDidMostOfTheDamage) {
   StopServer();

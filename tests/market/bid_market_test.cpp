@@ -116,3 +116,18 @@ TEST_F(BidMarketTest, PrizesReachTheirWinnersWhereverTheyAre) {
   EXPECT_EQ(Look(anne).highestNames, std::vector<std::string>(6));
   EXPECT_EQ(Bid(anne, "bid_flares", 1), "Bid submitted: 1 gold for Flares Ammunition.");
 }
+
+TEST_F(BidMarketTest, APrizeComesOnceToWhoeverIsLoggingIn) {
+  Bid(LogIn("dora"), "bid_harpoon", 5);
+  PullThePlug(players.front());
+  StepFor(120);
+  ASSERT_FALSE(ServerShip("dora"));
+  TestPlayer& dora = Connect();
+  SendLogin(dora, "dora");
+  line->next = DatabaseLine::Loss::AnswerToCommit;
+  PassTheHour();
+  WaitUntil([&] { return dora.readyCount > 0 && StoredItems("harpoon_steel", "dora") > 0; });
+  StepFor(20);
+  EXPECT_EQ(ServerShip("dora")->Get<PlayerInventory>()->GetHarpoonCount("harpoon_steel"), 50);
+  EXPECT_EQ(StoredItems("harpoon_steel", "dora"), 50);
+}

@@ -11,7 +11,8 @@ namespace {
 // A rich player in front of the open shop.
 class ShopWindowTest : public testing::Test {
  protected:
-  ShopWindowTest() {
+  explicit ShopWindowTest(bool hasScene = true) {
+    if (!hasScene) harbour.player.Destroy(&harbour.Element("ShopCanvas"));
     harbour.EnterWorld();
     {
       WorldScope scope(harbour.server);
@@ -38,28 +39,43 @@ class ShopWindowTest : public testing::Test {
     card.FindBelow(button)->Get<Button>()->Click();
   }
 
+  void ExpectEveryCardToSellWhatItShows() {
+    for (Object* card : ShownCards()) {
+      const std::string name = card->FindBelow("Name")->Get<Text>()->GetText();
+      answers.clear();
+      Press(*card, "BuyBtn");
+      Press(*card, "BuyBtn");
+      harbour.StepFor(1.6);
+      ASSERT_EQ(answers.size(), 1) << name;
+      EXPECT_TRUE(answers[0].starts_with("Bought") && answers[0].find(name) != std::string::npos)
+          << name << ": " << answers[0];
+    }
+  }
+
   Harbour harbour;
   Ref<Object> ship;
   std::vector<std::string> answers;
 };
 
 TEST_F(ShopWindowTest, EveryCardSellsWhatItShows) {
-  const auto cards = ShownCards();
-  EXPECT_EQ(cards.size(), 30);
-  for (Object* card : cards) {
-    const std::string name = card->FindBelow("Name")->Get<Text>()->GetText();
-    answers.clear();
-    Press(*card, "BuyBtn");
-    Press(*card, "BuyBtn");
-    harbour.StepFor(1.6);
-    ASSERT_EQ(answers.size(), 1) << name;
-    EXPECT_TRUE(answers[0].starts_with("Bought") && answers[0].find(name) != std::string::npos)
-        << name << ": " << answers[0];
-  }
+  EXPECT_EQ(ShownCards().size(), 30);
+  ExpectEveryCardToSellWhatItShows();
   // What is owned for good is gone, and so are its sections.
   EXPECT_EQ(ShownCards().size(), 24);
   EXPECT_FALSE(harbour.IsShown("Label_ELITE SHIPS"));
   EXPECT_FALSE(harbour.IsShown("Filter_6"));
+}
+
+struct WithoutShopInScene : ShopWindowTest {
+  WithoutShopInScene() : ShopWindowTest(false) {}
+};
+
+TEST_F(WithoutShopInScene, AllIsSoldButTheFirstEliteShip) {
+  EXPECT_EQ(ShownCards().size(), 29);
+  ExpectEveryCardToSellWhatItShows();
+  EXPECT_FALSE(ship->Get<PlayerElite>()->OwnsElite(1));
+  EXPECT_FALSE(harbour.IsShown("BidMarketBtn"));
+  EXPECT_TRUE(harbour.IsShown("VoucherBtn"));
 }
 
 TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
@@ -81,6 +97,15 @@ TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
   Press(card, "BuyBtn");
   harbour.StepFor(0.2);
   EXPECT_EQ(harbour.TextOf("Amt"), "Owned: x2 (Active: 0/25)");
+}
+
+TEST_F(ShopWindowTest, PricesFollowTheDiscounts) {
+  ship->Get<PlayerInventory>()->premiumUntilUnix = UtcSeconds() + 1000;
+  harbour.StepFor(0.1);
+  LocalPlayer()->Get<MarketUI>()->cachedMarketDiscountIslands = 3;
+  harbour.player.Step(0.01);
+  const std::string price = ShownCards()[1]->FindBelow("Price")->Get<Text>()->GetText();
+  EXPECT_TRUE(price.starts_with("6,142") && price.find("(-18.1%)") != price.npos) << price;
 }
 
 TEST_F(ShopWindowTest, FiltersChooseSections) {

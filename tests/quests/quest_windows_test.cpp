@@ -8,6 +8,7 @@
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
+#include "quests/quest_giver.h"
 #include "quests/quest_npc_ui.h"
 #include "world/map_zone_manager.h"
 #include "world/sea_test.h"
@@ -105,6 +106,30 @@ TEST_F(QuestWindowsTest, TheDialogFollowsItsQuest) {
   Set("quest_1_3", {.state = 3});
   EXPECT_TRUE(Shows(details, "Quest Completed!"));
   EXPECT_FALSE(Part("QuestPanel", "Redeem rewardBtn").IsActive());
+}
+
+TEST_F(QuestWindowsTest, ADoubleClickOnASlowLineAcceptsOnce) {
+  const Vec2 giver = PlaceOfGiver("1-1");
+  auto& ship = *quests.Get<MapZoneManager>();
+  ship.ServerTeleportToMap("1-1", giver.x, giver.y - 3);
+  sea.StepFor(1);
+  client.ForEach<QuestIslandIcon>([&](QuestIslandIcon& captain) {
+    WorldScope scope(client);
+    if (captain.mapId == "1-1") captain.TryHandleClickFromWorldInput();
+  });
+  sea.StepFor(0.1);
+  sea.network.delay = 0.15;
+  Press("Accept questBtn");
+  Press("Accept questBtn");
+  sea.StepFor(0.25);
+  EXPECT_FALSE(CanPress("Accept questBtn"));
+  sea.StepFor(0.3);
+  EXPECT_EQ(quests.GetQuestState(0), 1);
+  EXPECT_TRUE(Shows(Part("QuestPanel", "QuestCard"), "In Progress"));
+
+  ship.ServerTeleportToMap("1-1", giver.x, giver.y - 5);
+  sea.StepFor(1);
+  EXPECT_FALSE(client.FindFirst<QuestNpcUI>()->IsVisibleForMap(""));
 }
 
 TEST_F(QuestWindowsTest, OnlyTheCaptainWhoPaysTakesAQuestBack) {

@@ -50,14 +50,15 @@ def ambience(length=40):
     return np.stack(ears, 1)
 
 
-def cannon(length=1.4):
-    """A round thump with a soft crack and a tail that rolls away over the water."""
+def cannon(tune=1.0, seed=11, length=1.4):
+    """A round thump with a soft crack and a tail that rolls away over the water. No two shots are
+    quite alike."""
     time = np.arange(int(length * RATE)) / RATE
-    pitch = 42 + 95 * np.exp(-time * 16)
+    pitch = tune * (42 + 95 * np.exp(-time * 16))
     thump = np.sin(2 * np.pi * np.cumsum(pitch) / RATE) * np.exp(-time * 5.5)
-    crack = noise(length, band(300, 2200), 11) * np.exp(-time * 32) * 0.30
-    roll = noise(length, band(60, 420), 12) * (np.exp(-time * 4.2) *
-                                               (1 - np.exp(-time * 60))) * 0.26
+    crack = noise(length, band(300, 2200), seed) * np.exp(-time * 32) * 0.30
+    roll = noise(length, band(60, 420), seed + 1) * (np.exp(-time * 4.2) *
+                                                     (1 - np.exp(-time * 60))) * 0.26
     sound = np.tanh(1.3 * (thump * 0.8 + crack + roll)) * 0.62
     return (sound * np.minimum(1, time * 700) * np.minimum(1, (length - time) * 6))[:, None]
 
@@ -94,4 +95,6 @@ def save(name, sound, quality):
 if __name__ == "__main__":
     save("det", ambience(), 3)
     save("cannonshot", cannon(), 4)
+    save("cannonshot2", cannon(0.9, 21), 4)
+    save("cannonshot3", cannon(1.1, 31), 4)
     save("repairsoung", hammering(), 4)

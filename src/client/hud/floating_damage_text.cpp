@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/view/label_scale.h"
+#include "client/view/universal_object_pool.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/draw/world_text.h"
 #include "engine/text.h"
@@ -11,7 +12,7 @@
 static constexpr float lifetime = 1.05f, fadeStartAt = 0.65f;  // seconds
 // Digits are one unit high, in a number's own units.
 static constexpr TextStyle digits{.size = 13.7f, .bold = true, .align = TextAlign::Center};
-static constexpr float outline = 0.08f, iconHeight = 1.6f, gap = 0.25f;
+static constexpr float outline = 0.08f, iconHeight = 1.2f, gap = 0.2f;
 static constexpr Color gunpowderColor{0.9f, 0.42f, 0, 1};
 
 struct FloatingDamageText::Kind {
@@ -32,32 +33,35 @@ const FloatingDamageText::Kind FloatingDamageText::sign{
 static const PerWorld<Ref<FloatingDamageText>> lastNumber;
 
 void FloatingDamageText::Spawn(Vec3 position, int damage, const Color& color) {
-  *lastNumber = Make(hit, position, std::to_string(damage), color);
+  *lastNumber = Show(hit, position, std::to_string(damage), color);
 }
 void FloatingDamageText::SpawnCrit(Vec3 position, int damage, const Color& color) {
   position.x += World::Current().random.Float(-0.2f, 0.2f);
-  *lastNumber = Make(critical, position, std::to_string(damage), color);
+  *lastNumber = Show(critical, position, std::to_string(damage), color);
 }
 void FloatingDamageText::SpawnHealing(Vec3 position, int amount, const Color& color) {
-  *lastNumber = Make(healing, position, Concat("+", amount), color);
+  *lastNumber = Show(healing, position, Concat("+", amount), color);
 }
 
-FloatingDamageText* FloatingDamageText::Make(const Kind& kind, Vec3 position,
+void FloatingDamageText::OnCreate() {
+  text = GetObject().Add<WorldText>();
+  text->SetStyle(digits);
+  text->SetOutline(outline, {0, 0, 0, 0.85f});
+}
+
+FloatingDamageText* FloatingDamageText::Show(const Kind& kind, Vec3 position,
                                              const std::string& text, Color color) {
-  World& world = World::Current();
-  if (world.headless) return nullptr;
-  Object& object = world.Create(kind.name);
-  object.SetPosition(Vec3(position.XY() + kind.start));
-  auto& number = object.Add<FloatingDamageText>();
+  if (World::Current().headless) return nullptr;
+  auto& number = UniversalObjectPool::Acquire<FloatingDamageText>();
+  number.GetObject().name = kind.name;
+  number.GetObject().SetPosition(Vec3(position.XY() + kind.start));
   number.kind = &kind;
-  auto& shown = object.Add<WorldText>();
-  shown.SetStyle(digits);
-  shown.SetText(text);
-  shown.SetOutline(outline, {0, 0, 0, 0.85f});
-  shown.SetOrder(kind.order);
+  number.age = 0;
   color.a = 1;
-  shown.SetTint(color);
-  number.text = shown;
+  number.text->SetText(text);
+  number.text->SetOrder(kind.order);
+  number.text->SetTint(color);
+  number.text->opacity = 1;
   number.KeepHeight();
   return &number;
 }
@@ -68,7 +72,7 @@ void FloatingDamageText::SpawnIcon(Vec3 position, const std::string& spritePath,
   if (!icon) return;
   FloatingDamageText* number = lastNumber->Get();
   if (!number) {
-    if ((number = Make(sign, position, "", {}))) number->AddIcon(icon, 0, tint);
+    if ((number = Show(sign, position, "", {}))) number->AddIcon(icon, 0, tint);
     return;
   }
   const bool isGunpowder = ContainsIgnoreCase(spritePath, "gunpowder");
@@ -78,8 +82,10 @@ void FloatingDamageText::SpawnIcon(Vec3 position, const std::string& spritePath,
 
 // Beside the number; a third one replaces the second.
 void FloatingDamageText::AddIcon(const Sprite& icon, float side, const Color& tint) {
-  auto& slot = icons[icons[0] ? 1 : 0];
+  auto& slot = icons[std::min(iconCount++, 1)];
   if (!slot) slot = GetWorld().Create("EquipIcon", &GetObject()).Add<SpriteRenderer>();
+  slot->SetEnabled(true);
+  slot->opacity = 1;
   slot->SetSprite(icon);
   slot->SetTint(tint);
   slot->SetOrder(402);
@@ -98,10 +104,18 @@ void FloatingDamageText::KeepHeight() {
   GetObject().SetLocalScale({scale, scale, scale});
 }
 
+void FloatingDamageText::End() {
+  if (*lastNumber == this) *lastNumber = nullptr;
+  for (const auto& icon : icons)
+    if (icon) icon->SetEnabled(false);
+  iconCount = 0;
+  UniversalObjectPool::Release(*this);
+}
+
 void FloatingDamageText::OnUpdate() {
   const auto seconds = float(GetWorld().deltaTime);
   age += seconds;
-  if (age >= lifetime) return GetWorld().Destroy(&GetObject());
+  if (age >= lifetime) return End();
   KeepHeight();
   GetObject().SetPosition(GetObject().Position() + Vec3(kind->velocity * seconds));
   const float opacity = std::min((lifetime - age) / (lifetime - fadeStartAt), 1.f);

@@ -10,7 +10,7 @@ class SpriteRenderer;
 class WorldText;
 
 // A number that rises from a ship or animal and tells what a hit took or a repair gave. It keeps
-// its height on the screen.
+// its height on the screen. Then it waits in UniversalObjectPool for the next hit.
 class FloatingDamageText : public Component, public TransientEffect {
  public:
   static void Spawn(Vec3 position, int damage, const Color& color);
@@ -22,18 +22,21 @@ class FloatingDamageText : public Component, public TransientEffect {
   static void SpawnIcon(Vec3 position, const std::string& spritePath, const Color& tint);
   static void ForceLastTextColor(const Color& color);
 
+  void OnCreate() override;
   void OnUpdate() override;
 
  private:
   struct Kind;
   static const Kind hit, critical, healing, sign;
-  static FloatingDamageText* Make(const Kind& kind, Vec3 position, const std::string& text,
+  static FloatingDamageText* Show(const Kind& kind, Vec3 position, const std::string& text,
                                   Color color);
   void AddIcon(const Sprite& icon, float side, const Color& tint);
   void KeepHeight();
+  void End();
 
   const Kind* kind = nullptr;
   Ref<WorldText> text;
   Ref<SpriteRenderer> icons[2];
+  int iconCount = 0;
   float age = 0;
 };

@@ -1,7 +1,7 @@
 #include "client/shell/game_keybinds.h"
 #include "client/shell/settings_menu.h"
-#include "engine/object.h"
 #include "engine/sound/sound_source.h"
+#include "engine/world.h"
 
 // The sounds that follow the player's settings.
 
@@ -15,7 +15,7 @@ static Ref<SoundSource> AddSource(Object& object, const char* sound, int priorit
 
 void SettingsMenu::OnCreate() {
   sea = AddSource(GetObject(), "det", 0, true);
-  cannons = AddSource(GetObject(), "cannonshot", 32, false);
+  cannons = AddSource(GetObject(), "", 32, false);
   repair = AddSource(GetObject(), "repairsoung", 64, true);
 }
 
@@ -40,8 +40,10 @@ void SettingsMenu::SetVolumes() {
 void SettingsMenu::PlayCannonShot() {
   const float volume = GameKeybinds::Get().CannonVolume;
   if (!isInWorld || volume <= 0) return;
+  // One and the same shot again and again would tire the ear.
+  static constexpr const char* shots[] = {"cannonshot", "cannonshot2", "cannonshot3"};
   cannons->SetVolume(volume);
-  cannons->PlayOnce(cannons->sound, volume);
+  cannons->PlayOnce(shots[GetWorld().random.Int(0, int(std::size(shots)))], volume);
 }
 
 void SettingsMenu::PlayRepairSound() {

@@ -10,6 +10,7 @@
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/mobile_input.h"
 #include "combat/player_health.h"
+#include "combat/ship_repair_indicator.h"
 #include "engine/colliders.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/sprite_renderer.h"
@@ -101,6 +102,8 @@ std::optional<Vec2> LocalShipClickInput::TargetOf(const Click& click) {
   if (!click.isRight && CameraWASD_ReturnToShip::IsMouseInBorderScrollZone()) return {};
 
   const Vec2 place = camera->ScreenToWorld(MobileInput::PointerPosition()).XY();
+  const auto* repairSign = Get<ShipRepairIndicator>();
+  if (click.isPrimary && repairSign && repairSign->IsAt(place)) return {};
   const Input& input = Input::Get();
   if (click.isPrimary && (input.IsHeld(Key::LeftAlt) || input.IsHeld(Key::RightAlt)))
     if (const NetIdentity* other = FindOtherPlayer(place)) {
