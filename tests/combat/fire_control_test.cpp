@@ -1,6 +1,7 @@
 #include "combat/fire_control.h"
 
 #include "client/hud/ammo_selection_ui.h"
+#include "client/shell/game_keybinds.h"
 #include "client/view/viewport_frame_controller.h"
 #include "combat/fight.h"
 #include "combat/npc_click_attack.h"
@@ -9,6 +10,8 @@
 #include "engine/draw/sprite_renderer.h"
 #include "engine/input.h"
 #include "engine/text.h"
+#include "engine/ui/canvas.h"
+#include "engine/ui/input_field.h"
 #include "engine/ui/text.h"
 #include "npc/npc_selection_ring.h"
 #include "player/player_inventory.h"
@@ -89,6 +92,29 @@ TEST_F(FireControlTest, TheFirstClickSelectsAndADoubleClickFires) {
   EXPECT_FALSE(HasSign());
   EXPECT_TRUE(rings.IsSelectVisible());
   EXPECT_FALSE(rings.IsAttackVisible());
+}
+
+TEST_F(FireControlTest, HearsItsKeyUnlessThePlayerTypes) {
+  sea.SpawnNpc({4, 0});
+  Click({4, 0});
+  Ref<InputField> field;
+  {
+    WorldScope scope(client);
+    GameKeybinds::Get().Attack = 'r';
+    Object& canvas = client.Create("Canvas");
+    canvas.Add<Canvas>();
+    field = client.Create("Field", &canvas).Add<InputField>();
+    field->Focus();
+  }
+  sea.Step();
+  Press('r');
+  EXPECT_FALSE(own.IsFiring()) << "a letter of a text";
+  client.Destroy(field.Get());
+  sea.Step();
+  Press(' ');
+  EXPECT_FALSE(own.IsFiring());
+  Press('r');
+  EXPECT_TRUE(own.IsFiring());
 }
 
 TEST_F(FireControlTest, FiresByItselfAtWhoComesIntoRangeSoon) {

@@ -264,6 +264,18 @@ TEST_F(KitTest, DialogsAnswerOnceAndEndWithWhoAsks) {
   EXPECT_EQ(answers, "13 Heron");
 }
 
+TEST_F(KitTest, AQuestionAfterANoticeHasRoomForBothAnswers) {
+  Dialog& dialog = Dialog::Shared();
+  dialog.Tell(*shop, "Sold!");
+  StepFor(0.1);
+  dialog.Ask(*shop, "Another one?", [] {});
+  StepFor(0.1);
+  const auto widthOf = [&](const char* part) {
+    return dialog.GetObject().FindBelow(part)->Get<RectTransform>()->Size().x;
+  };
+  EXPECT_NEAR(widthOf("Cancel"), widthOf("Confirm"), 0.1f);
+}
+
 TEST_F(KitTest, APlayerCalledGoldStaysGold) {
   auto& language = LocalizationManager::EnsureExists();
   Text& sentence = *world.Create("Sentence").Add<Text>().Get<Text>();

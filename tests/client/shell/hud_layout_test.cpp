@@ -100,6 +100,8 @@ TEST_F(HudLayout, EveryGroupStaysWholeWhereverItIsPushedAndWhateverTheScreen) {
   }
   PressKey(Key::Escape);
   EXPECT_FALSE(UIConfigurator::IsActive());
+  SetScreen(320, 180);
+  ExpectAllWhole("on a smaller screen");
   SetScreen(500, 225, {25, 0, 450, 225});
   ExpectAllWhole("on a smaller screen, a phone's");
   GameKeybinds::Get().UIScale = 1.5f;
