@@ -1,5 +1,6 @@
 #include <set>
 
+#include "guilds/guild_system.h"
 #include "protocol/ranking_messages.h"
 #include "rankings/battle_points_ranks.h"
 #include "rankings/battle_points_system.h"
@@ -101,6 +102,11 @@ TEST_F(BattlePointsTest, AreBothLoggedAndPaidOrNeither) {
   connection.emplace(connectionString);
   LogIn("anne");
   LogIn("bob");
+  auto& guilds = *server->FindFirst<GuildSystem>();
+  for (const char* name : {"anne", "bob"}) guilds.SetPlayerGuildTag(IdOf(name), "SEA", 1);
+  EXPECT_EQ(Sink("anne", "bob"), 0) << "mates";
+  EXPECT_EQ(CountLogged(), 0);
+  guilds.SetPlayerGuildTag(IdOf("bob"), "", 0);
   db().Execute("ALTER TABLE player_data ADD CONSTRAINT poor CHECK (battle_points = 0)");
   EXPECT_EQ(Sink("anne", "bob"), 0);
   EXPECT_EQ(CountLogged(), 0);

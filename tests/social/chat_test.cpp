@@ -1,5 +1,7 @@
+#include "guilds/guild_system.h"
 #include "protocol/chat_messages.h"
 #include "server/login_test.h"
+#include "world/map_zone_manager.h"
 
 namespace {
 
@@ -66,6 +68,19 @@ TEST_F(ChatTest, NobodySpeaksTooOften) {
   StepFor(2);
   for (int i = 0; i < 100; ++i) anne.Send(ChatSendMessage{Concat(i), ChatChannel::Chat});
   EXPECT_EQ(Heard("Anne"), "0 Anne: 0\n\n");
+}
+
+TEST_F(ChatTest, GuildsTalkAmongThemselves) {
+  TestPlayer& anne = Join("Anne");
+  Join("Bob");
+  Join("Carla");
+  for (const char* name : {"Anne", "Bob"})
+    server->FindFirst<GuildSystem>()->SetPlayerGuildTag(ServerShip(name)->playerId, "SEA", 1);
+  ServerShip("Bob")->Get<MapZoneManager>()->ServerTeleportToMap("7-2", 0, 0);
+  anne.Send(ChatSendMessage{"to the islands", ChatChannel::Guild});
+  EXPECT_EQ(Heard("Anne"), "2 Anne: to the islands\n\n");
+  EXPECT_EQ(Heard("Bob"), "2 Anne: to the islands\n\n");
+  EXPECT_EQ(Heard("Carla"), "");
 }
 
 TEST_F(ChatTest, WhispersReachOnePlayer) {
