@@ -17,7 +17,8 @@ struct Fleet {
     server.Create("Shipyard").Add<Shipyard>();
     NetServer& net = NetServer::Current();
     net.SetInterest(&server.Create("Horizon").Add<Horizon>());
-    net.makeTransport = [this, players] { return network.MakeServer(players); };
+    // One more may look on.
+    net.makeTransport = [this, players] { return network.MakeServer(players + 1); };
     net.Start("127.0.0.1", 0);
     for (int i = 0; i < players; ++i) {
       World& client = clients.emplace_back();

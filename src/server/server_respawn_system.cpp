@@ -37,7 +37,6 @@ void ServerRespawnSystem::OnRequest(Connection& client) {
   if (!health || !health->isDead)
     return client.Send(RespawnResponseMessage{false, "You are not dead!"});
   ReturnToSea(client, std::min(+health->maxHp, MostHitPoints(ship)));
-  client.Send(RespawnResponseMessage{true, "Respawn successful!"});
 }
 
 void ServerRespawnSystem::ReturnToSea(Connection& client, int hitPoints) {
@@ -54,4 +53,5 @@ void ServerRespawnSystem::ReturnToSea(Connection& client, int hitPoints) {
   const Vec2 place = beforeEvent ? beforeEvent->position : MapZoneManager::RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
   GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
+  client.Send(RespawnResponseMessage{true, "Respawn successful!"});
 }

@@ -77,7 +77,7 @@ TEST_F(ConsoleTest, HelpsAndCorrectsPlayers) {
 }
 
 TEST_F(ConsoleTest, RespawnLeadsBackToSea) {
-  LogIn("anne");
+  const TestPlayer& anne = LogIn("anne");
   auto* inventory = ServerShip("anne")->Get<PlayerInventory>();
   inventory->AddEquipment("equip_armor", 5);
   inventory->armorActive = true;
@@ -90,6 +90,8 @@ TEST_F(ConsoleTest, RespawnLeadsBackToSea) {
   EXPECT_FALSE(health->isDead);
   EXPECT_EQ(health->hp, 15000);
   EXPECT_EQ(ServerShip("anne")->Get<MapZoneManager>()->currentMapId, "1-1");
+  StepFor(0.2);
+  EXPECT_TRUE(anne.WasTold("Respawn successful!")) << "the window of the sunk stays open";
 }
 
 TEST_F(ConsoleTest, ListsWhatGoesOn) {

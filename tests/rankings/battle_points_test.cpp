@@ -98,22 +98,15 @@ TEST_F(BattlePointsTest, TwoKillsOfAVictimPayInTwelveHours) {
   EXPECT_EQ(bob.Ship("anne")->bpMedalSpriteId, 102);
 }
 
-TEST_F(BattlePointsTest, GuildMatesEarnNoneFromEachOther) {
-  connection.emplace(connectionString);
-  LogIn("anne");
-  LogIn("bob");
-  auto& guilds = *server->FindFirst<GuildSystem>();
-  for (const char* name : {"anne", "bob"}) guilds.SetPlayerGuildTag(IdOf(name), "AAA", 1);
-  EXPECT_EQ(Sink("anne", "bob"), 0);
-  EXPECT_EQ(CountLogged(), 0);
-  guilds.SetPlayerGuildTag(IdOf("bob"), "BBB", 2);
-  EXPECT_GT(Sink("anne", "bob"), 0);
-}
-
 TEST_F(BattlePointsTest, AreBothLoggedAndPaidOrNeither) {
   connection.emplace(connectionString);
   LogIn("anne");
   LogIn("bob");
+  auto& guilds = *server->FindFirst<GuildSystem>();
+  for (const char* name : {"anne", "bob"}) guilds.SetPlayerGuildTag(IdOf(name), "SEA", 1);
+  EXPECT_EQ(Sink("anne", "bob"), 0) << "mates";
+  EXPECT_EQ(CountLogged(), 0);
+  guilds.SetPlayerGuildTag(IdOf("bob"), "", 0);
   db().Execute("ALTER TABLE player_data ADD CONSTRAINT poor CHECK (battle_points = 0)");
   EXPECT_EQ(Sink("anne", "bob"), 0);
   EXPECT_EQ(CountLogged(), 0);

@@ -1,6 +1,7 @@
 #include "guilds/guild_system.h"
 #include "protocol/chat_messages.h"
 #include "server/login_test.h"
+#include "world/map_zone_manager.h"
 
 namespace {
 
@@ -69,16 +70,17 @@ TEST_F(ChatTest, NobodySpeaksTooOften) {
   EXPECT_EQ(Heard("Anne"), "0 Anne: 0\n\n");
 }
 
-TEST_F(ChatTest, GuildLinesReachItsMembers) {
-  const std::pair<const char*, int> guilds[] = {{"Anne", 1}, {"Bob", 1}, {"Cora", 2}, {"Dan", 0}};
-  for (auto& [name, guildId] : guilds) {
-    Join(name);
-    server->FindFirst<GuildSystem>()->SetPlayerGuildTag(ServerShip(name)->playerId, "AAA", guildId);
-  }
-  players.front().Send(ChatSendMessage{"To the islands!", ChatChannel::Guild});
-  StepFor(0.3);
-  for (auto& [name, guildId] : guilds)
-    EXPECT_EQ(heard[name], guildId == 1 ? "2 Anne: To the islands!\n\n" : "") << name;
+TEST_F(ChatTest, GuildsTalkAmongThemselves) {
+  TestPlayer& anne = Join("Anne");
+  Join("Bob");
+  Join("Carla");
+  for (const char* name : {"Anne", "Bob"})
+    server->FindFirst<GuildSystem>()->SetPlayerGuildTag(ServerShip(name)->playerId, "SEA", 1);
+  ServerShip("Bob")->Get<MapZoneManager>()->ServerTeleportToMap("7-2", 0, 0);
+  anne.Send(ChatSendMessage{"to the islands", ChatChannel::Guild});
+  EXPECT_EQ(Heard("Anne"), "2 Anne: to the islands\n\n");
+  EXPECT_EQ(Heard("Bob"), "2 Anne: to the islands\n\n");
+  EXPECT_EQ(Heard("Carla"), "");
 }
 
 TEST_F(ChatTest, WhispersReachOnePlayer) {
