@@ -34,6 +34,14 @@ void Corners(const Rect& box, const Affine& place, Vec2 (&corners)[4]) {
   corners[2] = high;
 }
 
+// Room at the end of a list for the caller to write on. A frame may hold ten thousand boxes, for
+// which one corner after the other would be slow.
+template <class T>
+T* Append(std::vector<T>& list, size_t count) {
+  list.resize(list.size() + count);
+  return list.data() + list.size() - count;
+}
+
 Rect Part(const Rect& whole, const Rect& fraction) {
   return Rect::Between(whole.At(fraction.Min()), whole.At(fraction.Max()));
 }
@@ -155,13 +163,15 @@ inline Vertex Painter::Corner(Vec2 at, Pixel color, Vec2 uv) const {
 void Painter::AddQuad(const Rect& part, const Vec2 (&at)[4], Pixel color) {
   const int first = int(corners.size());
   const Vertex low = Corner(at[0], color, part.Min()), high = Corner(at[2], color, part.Max());
-  corners.push_back(low);
-  corners.push_back({{at[1].x, height - at[1].y}, low.color, {high.uv.x, low.uv.y}});
-  corners.push_back(high);
-  corners.push_back({{at[3].x, height - at[3].y}, low.color, {low.uv.x, high.uv.y}});
+  Vertex* corner = Append(corners, 4);
+  corner[0] = low;
+  corner[1] = {{at[1].x, height - at[1].y}, low.color, {high.uv.x, low.uv.y}};
+  corner[2] = high;
+  corner[3] = {{at[3].x, height - at[3].y}, low.color, {low.uv.x, high.uv.y}};
   // Without a graphics card, the library knows a box by this diagonal. As two triangles a large one
   // would make it compute past its integers and read beyond the texture.
-  for (const int next : {0, 1, 3, 1, 2, 3}) indices.push_back(first + next);
+  int* index = Append(indices, 6);
+  for (const int next : {0, 1, 3, 1, 2, 3}) *index++ = first + next;
 }
 
 void Painter::Squares(const SpriteData& picture, std::span<const Square> squares) {
@@ -177,8 +187,7 @@ void Painter::Squares(const SpriteData& picture, std::span<const Square> squares
   Use(texture, shrink);
 
   int first = int(corners.size());
-  corners.resize(corners.size() + squares.size() * 4);
-  Vertex* corner = &corners[size_t(first)];
+  Vertex* corner = Append(corners, squares.size() * 4);
   const Vec2 low{part.x, 1 - part.y}, high{part.Max().x, 1 - part.Max().y};
   for (const Square& square : squares) {
     const Vec2 middle{square.middle.x, height - square.middle.y};
@@ -190,9 +199,7 @@ void Painter::Squares(const SpriteData& picture, std::span<const Square> squares
     *corner++ = {middle + right + up, color, high};
     *corner++ = {middle - right + up, color, {low.x, high.y}};
   }
-  const size_t firstIndex = indices.size();
-  indices.resize(firstIndex + squares.size() * 6);
-  for (int* index = &indices[firstIndex]; first < int(corners.size()); first += 4)
+  for (int* index = Append(indices, squares.size() * 6); first < int(corners.size()); first += 4)
     for (const int next : {0, 1, 3, 1, 2, 3}) *index++ = first + next;
 }
 
@@ -258,12 +265,11 @@ void Painter::Slice(const Sprite& sprite, const Rect& box, const Affine& place, 
 void Painter::Triangles(Texture* texture, std::span<const Vertex> from,
                         std::span<const int> order) {
   Use(texture, 1);
-  const size_t first = corners.size(), firstIndex = indices.size();
-  corners.resize(first + from.size());
-  for (size_t i = 0; i < from.size(); ++i)
-    corners[first + i] = Corner(from[i].at, from[i].color, from[i].uv);
-  indices.resize(firstIndex + order.size());
-  for (size_t i = 0; i < order.size(); ++i) indices[firstIndex + i] = int(first) + order[i];
+  const int first = int(corners.size());
+  Vertex* next = Append(corners, from.size());
+  for (const Vertex& corner : from) *next++ = Corner(corner.at, corner.color, corner.uv);
+  int* nextIndex = Append(indices, order.size());
+  for (const int index : order) *nextIndex++ = first + index;
 }
 
 namespace {
