@@ -1,7 +1,6 @@
 #include "social/chat_system.h"
 
 #include "engine/log.h"
-#include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "guilds/guild_system.h"
@@ -13,6 +12,7 @@ static const Registered<ChatSystem> registered;
 
 static constexpr size_t longestLine = 200;  // UTF-16 units
 static constexpr double pauseBetweenLines = 1, pauseBetweenGlobalLines = 2;
+static constexpr size_t mostSendsAFrame = 100;
 static constexpr double gatheringSeconds = 0.1;
 static constexpr std::string_view whisperCommand = "/w ";
 
@@ -94,33 +94,34 @@ void ChatSystem::Whisper(Connection& sender, const ChatBroadcastLine& line) {
   receiver->Send(whisper);
 }
 
+// To some at a time: each message is encrypted for its receiver.
+static Routine SendInTurn(std::vector<Ref<Connection>> receivers, ChatBroadcastBatchMessage batch) {
+  std::vector<Connection*> next;
+  for (size_t i = 0; i < receivers.size(); ++i) {
+    if (receivers[i]) next.push_back(receivers[i].Get());
+    if (next.size() < mostSendsAFrame && i + 1 < receivers.size()) continue;
+    NetServer::Current().SendTo(next, batch);
+    next.clear();
+    co_await NextFrame{};
+  }
+}
+
 Routine ChatSystem::PassOn() {
   co_await Seconds{gatheringSeconds};
-  const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-  NetServer& net = NetServer::Current();
-  std::vector<Connection*> players;
-  std::map<int, std::vector<Connection*>> members;
-  net.ForEachConnection([&](Connection& client) {
+  std::vector<Ref<Connection>> players;
+  std::map<int, std::vector<Ref<Connection>>> members;
+  NetServer::Current().ForEachConnection([&](Connection& client) {
     const NetIdentity* player = client.Player();
     if (!player) return;
-    players.push_back(&client);
+    players.push_back(client);
     if (toGuilds.empty()) return;
     const int guildId = GuildSystem::GetGuildId(ShipIdentity::PlayerIdOf(*player));
-    if (toGuilds.contains(guildId)) members[guildId].push_back(&client);
+    if (toGuilds.contains(guildId)) members[guildId].push_back(client);
   });
-
-  size_t lines = toAll.size(), sends = 0;
-  const auto send = [&](const std::vector<Connection*>& receivers, auto& said) {
-    net.SendTo(receivers, ChatBroadcastBatchMessage{std::move(said)});
-    sends += receivers.size();
+  const auto send = [&](std::vector<Ref<Connection>>& receivers, auto& said) {
+    Start(SendInTurn(std::move(receivers), {std::exchange(said, {})}));
   };
   if (!toAll.empty()) send(players, toAll);
-  for (auto& [guildId, said] : toGuilds) {
-    lines += said.size();
-    send(members[guildId], said);
-  }
-  toAll.clear();
+  for (auto& [guildId, said] : toGuilds) send(members[guildId], said);
   toGuilds.clear();
-  ServerSpikeDiagnostics::RecordSample("Chat.FlushBatches", sample,
-                                       Concat("lines=", lines, " sends=", sends), int(sends));
 }
