@@ -4,10 +4,9 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
-#include <new>
 #include <vector>
 
+#include "allocations.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/input.h"
@@ -17,16 +16,6 @@
 #include "net/net_client.h"
 #include "net/net_server.h"
 #include "net/network_manager.h"
-
-static long allocations = 0;
-
-[[gnu::noinline]] void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 // The program's own definition goes before the library's: nothing is drawn.
 extern "C" int SDL_RenderGeometry(SDL_Renderer*, SDL_Texture*, const SDL_Vertex*, int, const int*,
