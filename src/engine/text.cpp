@@ -129,12 +129,6 @@ int CompareIgnoreCase(std::string_view a, std::string_view b) {
   return a.size() < b.size() ? -1 : a.size() > b.size() ? 1 : 0;
 }
 
-size_t IgnoreCaseHash::operator()(std::string_view text) const {
-  uint64_t hash = 0xCBF29CE484222325;  // FNV-1a
-  for (char c : text) hash = (hash ^ uint8_t(Fold(c))) * 0x100000001B3;
-  return hash;
-}
-
 std::string_view Trim(std::string_view text) {
   while (!text.empty()) {
     std::string_view rest = text;

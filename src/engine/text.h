@@ -22,22 +22,13 @@ bool EndsWithIgnoreCase(std::string_view text, std::string_view end);
 bool ContainsIgnoreCase(std::string_view text, std::string_view part);
 int CompareIgnoreCase(std::string_view a, std::string_view b);  // below 0, 0 or above 0
 
-// For maps whose keys ignore case; they can be asked with a string_view:
+// For maps and sets whose keys ignore case; they can be asked with a string_view:
 // std::map<std::string, T, IgnoreCaseLess>
-// std::unordered_map<std::string, T, IgnoreCaseHash, IgnoreCaseEqual>
 struct IgnoreCaseLess {
   using is_transparent = void;
   bool operator()(std::string_view a, std::string_view b) const {
     return CompareIgnoreCase(a, b) < 0;
   }
-};
-struct IgnoreCaseEqual {
-  using is_transparent = void;
-  bool operator()(std::string_view a, std::string_view b) const { return EqualsIgnoreCase(a, b); }
-};
-struct IgnoreCaseHash {
-  using is_transparent = void;
-  size_t operator()(std::string_view text) const;
 };
 
 // Without the Unicode white space at both ends.

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include <unordered_map>
+#include <map>
 
 TEST(Text, LengthsAndCutsCountUtf16UnitsAndSplitNothing) {
   std::string text = "aë€😀z";  // 1, 1, 1, 2 and 1 units
@@ -28,7 +28,7 @@ TEST(Text, IgnoringCaseFoldsAsciiOnly) {
   EXPECT_FALSE(ContainsIgnoreCase("Pear", "pearl"));
   EXPECT_LT(CompareIgnoreCase("alpha", "BETA"), 0);
   EXPECT_LT(CompareIgnoreCase("Al", "alpha"), 0);
-  std::unordered_map<std::string, int, IgnoreCaseHash, IgnoreCaseEqual> byName{{"Gold", 1}};
+  std::map<std::string, int, IgnoreCaseLess> byName{{"Gold", 1}};
   EXPECT_TRUE(byName.contains(std::string_view("gOLD")));
 }
 
