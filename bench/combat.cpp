@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <new>
 #include <vector>
 
+#include "allocations.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/clock.h"
@@ -15,16 +15,6 @@
 #include "fleet.h"
 #include "player/player_inventory.h"
 #include "world/map_zone_manager.h"
-
-static bool isCounting = false;
-static size_t allocations = 0;
-void* operator new(size_t size) {
-  allocations += isCounting;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 constexpr int reloadFrames = 150;
@@ -80,6 +70,7 @@ int main(int argc, char** argv) {
   };
   const auto run = [&](bool areTogether) {
     int64_t rounds = 0;
+    long allocated = 0;
     std::vector<double> busy, busiest;
     const int frames = int(seconds / frame), warmUp = 2 * reloadFrames;
     for (int i = 0; i < warmUp + frames; ++i) {
@@ -88,17 +79,18 @@ int main(int argc, char** argv) {
       for (World& client : clients) client.Step(frame);
       fleet.time += frame;
       if (i == warmUp) rounds = countRounds();
-      isCounting = i >= warmUp;
+      allocations = 0;
       Stopwatch watch;
       server.Step(frame);
-      if (isCounting) busy.push_back(watch.Milliseconds());
-      isCounting = false;
+      if (i < warmUp) continue;
+      busy.push_back(watch.Milliseconds());
+      allocated += allocations;
     }
     for (size_t i = 0; i + reloadFrames < busy.size(); i += reloadFrames + 1)
       busiest.push_back(*std::max_element(&busy[i], &busy[i] + reloadFrames + 1));
     const double volleys = double(rounds - countRounds()) / 25;
     return Figures{MedianOf(busy), MedianOf(busiest), volleys / seconds,
-                   double(std::exchange(allocations, 0)) / volleys};
+                   double(allocated) / volleys};
   };
   const Figures spread = run(false), together = run(true);
   std::printf(

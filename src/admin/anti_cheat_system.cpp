@@ -32,7 +32,10 @@ struct AntiCheatSystem::Look {
 
   // The game did it a moment ago, or since the last look, however long ago that is.
   bool IsExcused(double stamp, double seconds) const {
-    return now - stamp < seconds || stamp >= last.time;
+    return IsExcused(stamp, seconds, last.time);
+  }
+  bool IsExcused(double stamp, double seconds, double lastLook) const {
+    return now - stamp < seconds || stamp >= lastLook;
   }
 };
 
@@ -168,9 +171,7 @@ bool AntiCheatSystem::IsHonestVoyage(Look& look) {
 bool AntiCheatSystem::IsHonestMoney(Look& look) {
   Record& last = look.last;
   if (look.now - last.moneyTime < 1) return true;
-  const auto isStamped = [&](double stamp) {
-    return look.now - stamp < 2 || stamp >= last.moneyTime;
-  };
+  const auto isStamped = [&](double stamp) { return look.IsExcused(stamp, 2, last.moneyTime); };
   const bool isRewarded = isStamped(look.purse.lastLegitimateRewardTime);
   const struct {
     Synced<int>& amount;
