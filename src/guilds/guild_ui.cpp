@@ -319,7 +319,15 @@ void GuildUI::AskToSendGold(int playerId, const std::string& name) {
 }
 
 void GuildUI::DoLeave() { Order("leave", GuildLeaveMessage{}); }
-void GuildUI::DoDisband() { Order("disband", GuildDisbandMessage{}); }
+
+void GuildUI::DoDisband() {
+  const auto disband = [this] { Order("disband", GuildDisbandMessage{}); };
+  Dialog::Shared().Ask(*this,
+                       Concat("Disband ", AsWritten(guild.guildName.value_or("")),
+                              "? The guild and its ", Amount(guild.treasury), " gold and ",
+                              Amount(guild.treasuryPearls), " pearls will be lost."),
+                       disband);
+}
 
 void GuildUI::RequestApplications() {
   if (cooldowns["applications"].TryBegin(pauseBetweenOrders)) AskForApplications();

@@ -38,6 +38,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
     net.Handle<GuildInfoRequestMessage>([this](Connection& from, auto&) { from.Send(guild); });
     net.Handle<GuildKickMessage>(
         [this](Connection&, GuildKickMessage& order) { kicked.push_back(order.targetPlayerId); });
+    net.Handle<GuildDisbandMessage>([this](Connection&, auto&) { ++disbandings; });
     net.Handle<GuildSendGoldMessage>(
         [this](Connection&, GuildSendGoldMessage& order) { sent.push_back(order.amount); });
   }
@@ -72,6 +73,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
 
   GuildInfoResponseMessage guild = SomeGuild(GuildRole::Leader);
   std::vector<int> kicked;
+  int disbandings = 0;
   std::vector<int64_t> sent;
 };
 
@@ -109,6 +111,16 @@ TEST_F(GuildWindowTest, OrdersOnce) {
     EXPECT_EQ(popup.IsActive(), amount == std::string("0"));
   }
   EXPECT_EQ(sent, std::vector<int64_t>{5000});
+
+  for (const char* answer : {"Cancel", "Confirm"}) {
+    Press(Element("DisbandBtn"));
+    EXPECT_EQ(disbandings, 0);
+    Object& dialog = Element("DialogCanvas");
+    EXPECT_EQ(TextOf(*dialog.FindBelow("Question")),
+              "Disband Loot? The guild and its 1,234,567 gold and 89,012 pearls will be lost.");
+    Press(*dialog.FindBelow(answer));
+  }
+  EXPECT_EQ(disbandings, 1);
 }
 
 TEST_F(GuildWindowTest, TellsWhatBecameOfAnApplication) {
