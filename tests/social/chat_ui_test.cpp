@@ -1,6 +1,7 @@
 #include "social/chat_ui.h"
 
 #include "../client/harbour.h"
+#include "client/hud/notices.h"
 #include "protocol/chat_messages.h"
 
 namespace {
@@ -79,6 +80,22 @@ TEST_F(ChatWindowTest, RemembersWhatWasSaidWhileLoading) {
   EXPECT_EQ(std::ranges::count(chat, '\n'), 49);
   Click("TabGlobal");
   EXPECT_NE(History().find("Welcome to Global chat."), std::string::npos);
+}
+
+TEST_F(ChatWindowTest, AWhisperThatNobodySeesIsANotice) {
+  EnterWorld();
+  TakeNotices(player);
+  const auto hear = [&](const std::string& text, int senderId = 17) {
+    Say(ChatWhisperReceiveMessage{"Hollow", senderId, "SEA", text, ChatChannel::Chat, "Anne"});
+    return TakeNotices(player);
+  };
+  EXPECT_EQ(hear("Gold <b>"), "Hollow: Gold <b>");
+  EXPECT_EQ(hear(std::string(200, 'x')), "Hollow: " + std::string(72, 'x') + "...");
+  EXPECT_EQ(hear("an answer of the server", 0), "");
+  Open();
+  EXPECT_EQ(hear("hi"), "");
+  Click("TabGlobal");
+  EXPECT_EQ(hear("hi"), "Hollow: hi");
 }
 
 TEST_F(ChatWindowTest, ForgetsWithThePlayer) {
