@@ -4,9 +4,9 @@
 
 #include "client/hud/reward_notification_ui.h"
 #include "client/kit/element.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/settings_menu.h"
+#include "client/view/world_input.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
 #include "engine/ui/graphic.h"
