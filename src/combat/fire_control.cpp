@@ -132,6 +132,7 @@ void FireControl::StopCannons() {
 }
 
 void FireControl::ClearTargets() {
+  patience.Stop();
   isFiring = false;
   Aim(nullptr, nullptr);
 }

@@ -72,7 +72,7 @@ void TropicalClientUI::ShowBar() {
 
 // A moment later, as the lost hit points may come behind the countdown's end.
 void TropicalClientUI::TellOfHit() {
-  if (Get<PlayerHealth>()->lastDamagedTime > countdownBegan)
+  if (Get<PlayerHealth>()->lastDamagedTime >= countdownBegan)
     RewardNotificationUI::ShowLine("A hit has stopped the teleport.");
 }
 
