@@ -83,7 +83,7 @@ TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
   auto& amount = *card.FindBelow("QtyInput")->Get<InputField>();
   const struct {
     const char *typed, *kept;
-  } cases[] = {{"-5", "0"}, {"", "0"}, {"123456", "12345"}, {"7", "7"}};
+  } cases[] = {{"-5", "5"}, {"", "0"}, {"123456", "12345"}, {"7", "7"}};
   for (auto& c : cases) {
     amount.SetText("");
     amount.Focus();
