@@ -108,7 +108,7 @@ void HallOfFameUI::ShowCountdown() {
   const std::string left =
       Concat(FormatPadded(seconds / 60, 2), ':', FormatPadded(seconds % 60, 2));
   const Element panel(GetObject());
-  panel("FLbl").Say(seconds < 0 ? "Filter" : Concat("Filter (update in ", AsWritten(left), ')'));
+  panel("FLbl").Say(seconds < 0 ? "Filter" : Concat("Filter (update in ", AsWritten(left), ")"));
 }
 
 static std::string Amount(int64_t value) { return AsWritten(FormatGrouped(value)); }
