@@ -5,6 +5,7 @@
 #include "client/harbour.h"
 #include "client/hud/reward_notification_ui.h"
 #include "protocol/guild_messages.h"
+#include "world/ship_identity.h"
 
 namespace {
 
@@ -136,6 +137,23 @@ TEST_F(GuildWindowTest, TellsWhatBecameOfAnApplication) {
     Say(answer);
     EXPECT_EQ(Notice(), notice);
   }
+}
+
+TEST_F(GuildWindowTest, WhoIsAcceptedLearnsItFromHisShip) {
+  const auto setTag = [&](const char* tag) {
+    {
+      WorldScope scope(server);
+      client->Player()->Get<ShipIdentity>()->SetGuildTag(tag);
+    }
+    StepFor(0.3);
+  };
+  setTag("AAA");
+  EXPECT_EQ(Notice(), "Welcome to the guild [AAA]!");
+  EXPECT_EQ(TextOf("MyGName"), "(12) Loot");
+
+  guild = {};
+  setTag("");  // he has been removed
+  EXPECT_EQ(GuildUI::CachedMyRole(), GuildRole::Member);
 }
 
 TEST_F(GuildWindowTest, ShowsNothingOfAGuildThatIsGone) {

@@ -2,6 +2,8 @@
 
 #include "../client/harbour.h"
 #include "client/hud/notices.h"
+#include "engine/draw/screen.h"
+#include "engine/draw/stage.h"
 #include "protocol/chat_messages.h"
 
 namespace {
@@ -61,6 +63,19 @@ TEST_F(ChatWindowTest, AnswersClicks) {
   Input::Get().Type("hi");
   StepFor(0.05);
   EXPECT_EQ(Field().GetText(), "/w Hollow hi");
+}
+
+TEST_F(ChatWindowTest, KeepsItsCrossAsTheViewChanges) {
+  EnterWorld();
+  Open();
+  for (int width : {2400, 1280}) {
+    Stage::Get().Open(Screen::InMemory(width, 720));
+    StepFor(0.1);
+    const auto edge = [&](const char* part) {
+      return Element("ChatMenu").FindBelow(part)->Get<RectTransform>()->ScreenBounds().Max().x;
+    };
+    EXPECT_NEAR(edge("CloseButton"), edge("image"), 5) << width;
+  }
 }
 
 TEST_F(ChatWindowTest, RemembersWhatWasSaidWhileLoading) {
