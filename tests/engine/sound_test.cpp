@@ -63,7 +63,7 @@ class SoundTest : public testing::Test {
     number(size, 4);
     file << std::string(size, '\x11');
     file.close();
-    std::ofstream(folder / "resources/broken.wav") << "noise";
+    std::ofstream(folder / "resources/broken.wav") << "RIFF";
     SetAssetsFolder(folder);
   }
   ~SoundTest() override {
