@@ -140,10 +140,11 @@ void FireControl::ClearTargets() {
 void FireControl::ForgetSunkShips() {
   if (target && !IsAfloat(*target)) {
     if (std::exchange(isFiring, false)) sinking.Begin(sinkingTime);
-    if (target->Get<NpcShip>() && sinking.IsRunning()) return;
+    if (sinking.IsRunning()) return;
     Aim(selected == target ? nullptr : Selected(), nullptr);
   }
-  if (selected && !IsAfloat(*selected)) Select(nullptr);
+  // A player's wreck leaves for another map, and the selection with it.
+  if (selected && selected->Get<NpcShip>() && !IsAfloat(*selected)) Select(nullptr);
 }
 
 void FireControl::Aim(NetIdentity* nextSelected, NetIdentity* nextTarget) {

@@ -148,6 +148,27 @@ TEST_F(FireControlTest, FiresByItselfAtWhoComesIntoRangeSoon) {
   EXPECT_EQ(Read(), "Too far away.");
 }
 
+TEST_F(FireControlTest, ASunkPlayerStaysSelectedUntilHisWreckLeaves) {
+  World& other = sea.Join({3, 0});
+  auto& health = sea.Part<PlayerHealth>(other);
+  for (const bool isAttacked : {false, true}) {
+    Click({3, 0});
+    if (isAttacked) Press(' ');
+    EXPECT_EQ(own.IsFiring(), isAttacked);
+    health.TakeDamage(+health.hp);
+    sea.StepFor(0.8);
+    EXPECT_FALSE(own.IsFiring());
+    EXPECT_EQ(own.Selected(), &sea.Seen(client, health));
+    sea.StepFor(1.5);
+    EXPECT_FALSE(own.Selected() || own.Target());
+
+    health.ServerRespawn(15000);
+    sea.Part<MapZoneManager>(other).ServerTeleportToMap(sea.mapId, 0, 0);
+    sea.Place(other, {3, 0});
+    sea.StepFor(1);
+  }
+}
+
 TEST_F(FireControlTest, EndsWithTheRoundsTheRangeOrTheTarget) {
   sea.SpawnNpc({4, 0});
   NpcShip& weak = sea.SpawnNpc({-4, 0}, 100);
