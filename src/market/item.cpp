@@ -120,8 +120,8 @@ const PerWorld<EliteShips> eliteShips;
 
 std::string Item::Effect() const {
   if (const auto* piece = FindWare(ItemCatalogue::crewMarketItems, &CrewEquipItemDef::crewId, id))
-    return Concat('+', piece->boardingProtection, " Protection +", piece->boardingBonus,
-                  " Boarding");
+    return Concat('+', piece->boardingProtection, " Protection",
+                  piece->boardingBonus ? Concat(" +", piece->boardingBonus, " Boarding") : "");
   constexpr std::string_view heading = "effects\n";
   const size_t at = text.find(heading), begin = at == text.npos ? 0 : at + heading.size();
   return text.substr(begin, text.find('\n', begin) - begin);
