@@ -1,13 +1,13 @@
 // What it costs the server when many players fight, without the network's own part:
-//   combat [players 200] [seconds 20]
+//   combat [--players 200] [--seconds 20]
 // Each player sees 20 ships, his own included, and fires at one of them whenever his cannons are
 // loaded: first each at his own time, then all of them in the same frames.
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <vector>
 
 #include "allocations.h"
+#include "arguments.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/clock.h"
@@ -46,9 +46,10 @@ double MedianOf(std::vector<double> values) {
 }
 }  // namespace
 
-int main(int argc, char** argv) {
-  const int players = argc > 1 ? std::atoi(argv[1]) : 200;
-  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
+int main(int, char** argv) {
+  int players = 200;
+  double seconds = 20;
+  ReadArguments(argv, {{"--players", &players}, {"--seconds", &seconds}});
   Fleet<Shipyard> fleet(players);
   World& server = fleet.server;
   auto& clients = fleet.clients;

@@ -17,11 +17,11 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <map>
 #include <set>
 #include <thread>
 
 #include "../tests/persistence/database_line.h"
+#include "arguments.h"
 #include "engine/clock.h"
 #include "engine/frame_pacer.h"
 #include "engine/log.h"
@@ -292,11 +292,7 @@ class Database {
     Find();
   }
 
-  void Freeze(std::chrono::milliseconds time) {
-    kill(pid, SIGSTOP);
-    std::this_thread::sleep_for(time);
-    kill(pid, SIGCONT);
-  }
+  void Freeze(std::chrono::duration<double> time) { HoldStill(pid, time.count()); }
   void End(int signal) {
     kill(pid, signal);
     while (kill(pid, 0) == 0) {
@@ -473,6 +469,10 @@ int Run(const std::string& folder, int kills, int outages, int players, uint64_t
 
 int main(int argc, char** argv) {
   if (argc == 4 && !std::strcmp(argv[1], "--server")) return RunServer(argv[2], std::atoi(argv[3]));
+  int kills = 200, outages = 50, players = 30, seed = 1;
+  ReadArguments(
+      argv,
+      {{"--kills", &kills}, {"--outages", &outages}, {"--players", &players}, {"--seed", &seed}});
   const char* folder = getenv("DOOR_BENCH_FOLDER");
   if (!folder) {
     char made[] = "/tmp/door_bench_XXXXXX";
@@ -486,11 +486,7 @@ int main(int argc, char** argv) {
     std::perror(tool.c_str());
     return 1;
   }
-  std::map<std::string, int> options{
-      {"--kills", 200}, {"--outages", 50}, {"--players", 30}, {"--seed", 1}};
-  for (int i = 1; i + 1 < argc; i += 2) options.at(argv[i]) = std::atoi(argv[i + 1]);
-  const int result = Run(folder, options["--kills"], options["--outages"],
-                         std::min(options["--players"], mostPlayers), uint64_t(options["--seed"]));
+  const int result = Run(folder, kills, outages, std::min(players, mostPlayers), uint64_t(seed));
   if (result == 0) std::filesystem::remove_all(folder);
   return result;
 }

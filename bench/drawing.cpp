@@ -1,19 +1,19 @@
 // What a frame costs a player's client while it draws many ships that sail around its own, in full
 // HD; then while they fire at each other, with ten sounds and 500 particles, and behind a large
 // window, a shop of 1,200 elements; and at last a sea with 30 computer ships alone:
-//   drawing [ships 100] [seconds 10] [picture.png] [shop.png] [pirates.png] [battle.png]
+//   drawing [--ships 100] [--seconds 10] [--pictures 0]
 // It is the processor time of the main thread without the drawing library, which depends on the
-// graphics card: the library draws only the pictures.
+// graphics card: the library draws only the pictures, which "--pictures 1" saves in this folder.
 #include <SDL.h>
 #include <dlfcn.h>
 #include <time.h>
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <vector>
 
 #include "allocations.h"
+#include "arguments.h"
 #include "combat/cannonball_projectile.h"
 #include "combat/elmo_projectile.h"
 #include "combat/rocket_projectile.h"
@@ -217,12 +217,15 @@ class Sea {
 };
 }  // namespace
 
-int main(int argc, char** argv) {
-  const double seconds = argc > 2 ? std::atof(argv[2]) : 10;
-  Sea sea(argc > 1 ? std::atoi(argv[1]) : 100);
-  sea.Measure("Ships in view", seconds, argc > 3 ? argv[3] : nullptr);
+int main(int, char** argv) {
+  int ships = 100, pictures = 0;
+  double seconds = 10;
+  ReadArguments(argv, {{"--ships", &ships}, {"--seconds", &seconds}, {"--pictures", &pictures}});
+  const auto picture = [&](const char* file) { return pictures ? file : nullptr; };
+  Sea sea(ships);
+  sea.Measure("Ships in view", seconds, picture("ships.png"));
   sea.isBattle = true;
-  sea.Measure("They fire at each other", seconds, argc > 6 ? argv[6] : nullptr);
+  sea.Measure("They fire at each other", seconds, picture("battle.png"));
   std::printf("  with %d shots in the air\n", ShotsInTheAir(sea.client));
   sea.isBattle = false;
   {
@@ -235,6 +238,6 @@ int main(int argc, char** argv) {
     sea.client.Destroy(sea.client.FindAny("Noise"));
     OpenShop(sea.client);
   }
-  sea.Measure("Behind a shop", seconds, argc > 4 ? argv[4] : nullptr);
-  Sea(1, 30).Measure("30 computer ships", seconds, argc > 5 ? argv[5] : nullptr);
+  sea.Measure("Behind a shop", seconds, picture("shop.png"));
+  Sea(1, 30).Measure("30 computer ships", seconds, picture("pirates.png"));
 }

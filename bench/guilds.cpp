@@ -1,5 +1,5 @@
 // What the war for the guild islands costs the server, without the network's own part:
-//   tools/with_database --temporary build/release/bench/guilds [players 200] [seconds 20]
+//   tools/with_database --temporary build/release/bench/guilds [--players 200] [--seconds 20]
 // Players of all guilds fire at the towers of eight islands, whose 75 owners watch them in their
 // windows. Then the database answers nobody for as long again, and at last all islands fall within
 // a second. Where other programs are at work they lengthen single frames, even in processor time:
@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "arguments.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/clock.h"
@@ -86,9 +87,11 @@ void Fire(World& client) {
 }
 }  // namespace
 
-int main(int argc, char** argv) {
-  const int players = owners + (argc > 1 ? std::atoi(argv[1]) : 200);
-  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
+int main(int, char** argv) {
+  int players = 200;
+  double seconds = 20;
+  ReadArguments(argv, {{"--players", &players}, {"--seconds", &seconds}});
+  players += owners;
   const auto connectionString = DatabaseManager::TryGetServerConnectionString();
   if (!connectionString || !EnsureTables(*connectionString)) return 1;
   DatabaseConnection db(*connectionString);

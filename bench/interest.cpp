@@ -4,10 +4,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
-#include <string_view>
 
 #include "../tests/server/lone_server.h"
+#include "arguments.h"
 #include "engine/clock.h"
 
 namespace {
@@ -36,15 +35,13 @@ struct WatchedInterest : MatchDistanceInterestManagement {
 const Registered<WatchedInterest> registered;
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int, char** argv) {
   int objects = 3000, players = 100, maps = 1, size = 200, seconds = 20;
-  for (int i = 1; i + 1 < argc; i += 2)
-    for (auto [name, value] : {std::pair<std::string_view, int*>{"--objects", &objects},
-                               {"--players", &players},
-                               {"--maps", &maps},
-                               {"--size", &size},
-                               {"--seconds", &seconds}})
-      if (argv[i] == name) *value = std::atoi(argv[i + 1]);
+  ReadArguments(argv, {{"--objects", &objects},
+                       {"--players", &players},
+                       {"--maps", &maps},
+                       {"--size", &size},
+                       {"--seconds", &seconds}});
 
   LoneServer<WatchedInterest> server;
   WatchedInterest& interest = server.interest;

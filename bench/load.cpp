@@ -9,12 +9,12 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <memory>
 #include <thread>
 
+#include "arguments.h"
 #include "engine/clock.h"
 #include "engine/frame_pacer.h"
 #include "engine/process.h"
@@ -162,14 +162,10 @@ void RunClients(Shared& shared, int count, std::atomic<uint64_t>& bytes,
 }
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int, char** argv) {
   int clients = 500, ships = 1000;
   double seconds = 20;
-  for (int i = 1; i + 1 < argc; i += 2) {
-    if (!std::strcmp(argv[i], "--clients")) clients = std::atoi(argv[i + 1]);
-    if (!std::strcmp(argv[i], "--ships")) ships = std::atoi(argv[i + 1]);
-    if (!std::strcmp(argv[i], "--seconds")) seconds = std::atof(argv[i + 1]);
-  }
+  ReadArguments(argv, {{"--clients", &clients}, {"--seconds", &seconds}, {"--ships", &ships}});
   char folder[] = "/tmp/load_bench_XXXXXX";
   SetAssetsFolder(mkdtemp(folder));
   std::filesystem::create_directory(AssetsFolder() + "/templates");

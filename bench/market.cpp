@@ -1,11 +1,10 @@
 // What the shop costs a player's client, and the server when many players buy, bid and redeem
 // vouchers as fast as they may: in an ordinary hour, at its end, and while the database stands
 // still for 20 seconds:
-//   market [players 200] [seconds 20]
+//   market [--players 200] [--seconds 20]
 // Without GAME_DB_CONNECTION there is a database for the occasion. The server's time is that in
 // which its frame worked or waited for the database, but not for a processor.
-#include <csignal>
-
+#include "arguments.h"
 #include "cabin.h"
 #include "engine/clock.h"
 #include "engine/frame_pacer.h"
@@ -131,12 +130,13 @@ class Market {
 };
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int, char** argv) {
+  int players = 200;
+  double seconds = 20;
+  ReadArguments(argv, {{"--players", &players}, {"--seconds", &seconds}});
   EnsureDatabase(argv);
   Cabin<Shipyard>().Measure({"Shop", "Marketi", {"BidMarketBtn", "VoucherBtn"}});
 
-  const int players = argc > 1 ? std::atoi(argv[1]) : 200;
-  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
   const std::string connectionString = std::getenv("GAME_DB_CONNECTION");
   EnsureTables(connectionString);
   {
@@ -147,12 +147,7 @@ int main(int argc, char** argv) {
   Market market(players);
   market.Measure("In an ordinary hour", seconds);
   market.MeasureEndsOfHours();
-  const pid_t database = DatabaseProcess(connectionString);
-  kill(database, SIGSTOP);
-  std::jthread thaw([database] {
-    std::this_thread::sleep_for(std::chrono::seconds(20));
-    kill(database, SIGCONT);
-  });
+  std::jthread hold(HoldStill, DatabaseProcess(connectionString), 20);
   market.Measure("While the database stands still", 20);
   market.Measure("Afterwards", seconds);
   std::printf("%d vouchers were redeemed\n",

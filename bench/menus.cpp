@@ -1,7 +1,8 @@
 // What a player's menus cost, in full HD, without the drawing library: the longest frame in which a
 // window opens or changes its tab, and what an open one adds to each frame while nothing changes.
 // Then what it costs the server when many players move things as fast as they may:
-//   menus [players 200] [seconds 20]
+//   menus [--players 200] [--seconds 20]
+#include "arguments.h"
 #include "cabin.h"
 #include "client/menus/crew_menu_ui.h"
 #include "client/menus/ship_menu_ui.h"
@@ -70,10 +71,13 @@ void MoveThings(int players, double seconds) {
 }
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int, char** argv) {
+  int players = 200;
+  double seconds = 20;
+  ReadArguments(argv, {{"--players", &players}, {"--seconds", &seconds}});
   {
     Cabin<Shipyard> cabin;
     for (const Menu& menu : menus) cabin.Measure(menu);
   }
-  MoveThings(argc > 1 ? std::atoi(argv[1]) : 200, argc > 2 ? std::atof(argv[2]) : 20);
+  MoveThings(players, seconds);
 }

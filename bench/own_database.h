@@ -30,3 +30,11 @@ inline pid_t DatabaseProcess(const std::string& connectionString) {
   std::ifstream(*file) >> pid;
   return pid;
 }
+
+// Returns after that time. The database goes on too if this program is ended before.
+inline void HoldStill(pid_t database, double seconds) {
+  const std::string hold =
+      Concat("setsid sh -c 'kill -STOP ", database, "; timeout ", seconds, " tail -f /dev/null ",
+             "-s 0.1 --pid=", getpid(), "; kill -CONT ", database, "'");
+  if (std::system(hold.c_str()) < 0) std::perror("sh");
+}

@@ -12,12 +12,12 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
 #include <memory>
 #include <set>
 #include <thread>
 
+#include "arguments.h"
 #include "engine/clock.h"
 #include "engine/colliders.h"
 #include "engine/frame_pacer.h"
@@ -150,14 +150,11 @@ void RunClients(Shared& shared, std::vector<std::unique_ptr<Client>> clients,
 }
 }  // namespace
 
-int main(int argc, char** argv) {
-  EnsureDatabase(argv);
+int main(int, char** argv) {
   int clients = 500;
   double seconds = 20;
-  for (int i = 1; i + 1 < argc; i += 2) {
-    if (!std::strcmp(argv[i], "--clients")) clients = std::atoi(argv[i + 1]);
-    if (!std::strcmp(argv[i], "--seconds")) seconds = std::atof(argv[i + 1]);
-  }
+  ReadArguments(argv, {{"--clients", &clients}, {"--seconds", &seconds}});
+  EnsureDatabase(argv);
   char folder[] = "/tmp/load_bench_XXXXXX";
   setenv("XDG_DATA_HOME", mkdtemp(folder), true);
 

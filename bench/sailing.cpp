@@ -1,11 +1,11 @@
 // What it costs the server when many players sail at once, without the network's own part:
-//   sailing [players 500] [seconds 20]
+//   sailing [--players 500] [--seconds 20]
 // Each player sees 20 ships, its own included, and sets a new course every five seconds.
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <vector>
 
+#include "arguments.h"
 #include "engine/clock.h"
 #include "fleet.h"
 #include "world/ship_route_move.h"
@@ -21,9 +21,10 @@ struct Shipyard : NetworkManager {
 };
 }  // namespace
 
-int main(int argc, char** argv) {
-  const int players = argc > 1 ? std::atoi(argv[1]) : 500;
-  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
+int main(int, char** argv) {
+  int players = 500;
+  double seconds = 20;
+  ReadArguments(argv, {{"--players", &players}, {"--seconds", &seconds}});
   Fleet<Shipyard> fleet(players);
   World& server = fleet.server;
   auto& clients = fleet.clients;

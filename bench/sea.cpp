@@ -1,14 +1,14 @@
 // What the life of the sea costs the server while players sail, without the network's own part:
-//   sea [players 200] [seconds 20]
+//   sea [--players 200] [--seconds 20]
 // The players sail on ten of the maps and set a new course every five seconds, first alone and then
 // among the ships, animals and flotsam of the real game. Then they rest in peace, which tells what
 // a ship costs those who see it, and at last they leave.
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 #include <deque>
 #include <vector>
 
+#include "arguments.h"
 #include "engine/clock.h"
 #include "engine/colliders.h"
 #include "engine/world.h"
@@ -137,9 +137,10 @@ class Sea {
 };
 }  // namespace
 
-int main(int argc, char** argv) {
-  const int players = argc > 1 ? std::atoi(argv[1]) : 200;
-  const double seconds = argc > 2 ? std::atof(argv[2]) : 20;
+int main(int, char** argv) {
+  int players = 200;
+  double seconds = 20;
+  ReadArguments(argv, {{"--players", &players}, {"--seconds", &seconds}});
   Sea sea(players);
   sea.Run(5);
   const auto alone = sea.Run(seconds);

@@ -1,7 +1,7 @@
 // What it costs when everybody talks and asks for his own rank again and again, among many
 // accounts, while bots sail and the rankings are read anew: the server, its database, the line to a
 // client, and a client's windows.
-//   social [players 500] [accounts 100000] [seconds 60]
+//   social [--players 500] [--accounts 100000] [--seconds 60]
 // The time of a frame is what its main thread works, without the drawing library. Without
 // GAME_DB_CONNECTION there is a database for the occasion.
 #include <SDL.h>
@@ -14,6 +14,7 @@
 #include <fstream>
 
 #include "admin/bot_manager.h"
+#include "arguments.h"
 #include "client/hud/lookbook_ui.h"
 #include "combat/player_health.h"
 #include "engine/clock.h"
@@ -181,12 +182,13 @@ struct Party : Fleet<Shipyard> {
 };
 }  // namespace
 
-int main(int argc, char** argv) {
+int main(int, char** argv) {
+  int players = 500, accounts = 100'000;
+  double seconds = 60;
+  ReadArguments(argv,
+                {{"--players", &players}, {"--accounts", &accounts}, {"--seconds", &seconds}});
   EnsureDatabase(argv);
   const char* database = std::getenv("GAME_DB_CONNECTION");
-  const int players = argc > 1 ? std::atoi(argv[1]) : 500;
-  const int accounts = argc > 2 ? std::atoi(argv[2]) : 100'000;
-  const double seconds = argc > 3 ? std::atof(argv[3]) : 60;
   FillDatabase(database, accounts);
 
   Party party(players);

@@ -1,6 +1,6 @@
 // The processor time that a server and its clients spend on the network alone, over loopback:
-//   transport [clients] [messages a second from each client] [seconds]
-// Each client also gets 400 bytes 20 times a second.
+//   transport [--clients 500] [--rate 20] [--seconds 5]
+// Each client sends that many messages a second, and gets 400 bytes 20 times a second.
 #include "net/transport.h"
 
 #include <sys/resource.h>
@@ -9,9 +9,10 @@
 
 #include <chrono>
 #include <cstdio>
-#include <cstdlib>
 #include <thread>
 #include <vector>
+
+#include "arguments.h"
 
 namespace {
 constexpr int frames = 60, sendRate = 20;
@@ -67,9 +68,9 @@ void RunClients(int count, int rate, int seconds, uint16_t port) {
 }
 }  // namespace
 
-int main(int argc, char** argv) {
-  int count = argc > 1 ? std::atoi(argv[1]) : 500, rate = argc > 2 ? std::atoi(argv[2]) : 20;
-  int seconds = argc > 3 ? std::atoi(argv[3]) : 5;
+int main(int, char** argv) {
+  int count = 500, rate = 20, seconds = 5;
+  ReadArguments(argv, {{"--clients", &count}, {"--rate", &rate}, {"--seconds", &seconds}});
 
   int pipes[2];
   if (pipe(pipes) != 0) return 1;

@@ -4,11 +4,11 @@
 
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/reward_notification_ui.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
 #include "client/view/local_ship_click_input.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "combat/harpoon_attack_system.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"

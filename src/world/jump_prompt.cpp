@@ -4,9 +4,9 @@
 
 #include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
+#include "client/view/world_input.h"
 #include "combat/player_health.h"
 #include "engine/text.h"
 #include "engine/world.h"

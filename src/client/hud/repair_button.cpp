@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "client/kit/element.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/settings_menu.h"
+#include "client/view/world_input.h"
 #include "combat/ship_repair_system.h"
 #include "engine/ui/graphic.h"
 #include "engine/world.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <array>
 
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
 #include "client/shell/player_death_ui_manager.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_indicator.h"
 #include "engine/colliders.h"
