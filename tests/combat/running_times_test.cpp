@@ -28,7 +28,7 @@ class RunningTimesTest : public GameServerTest {
     for (const char* name : {"anne", "bob"})
       ServerShip(name)->Get<MapZoneManager>()->ServerTeleportToMap("2-1", middle.x, middle.y);
     auto& bag = Bag();
-    bag.AddToActive("cannon_50pound", 1);
+    bag.AddToActive("cannon_30pound", 1);
     for (const char* ammo : {ball, stone}) bag.AddAmmo(ammo, 1000);
     for (const char* fire : {rocket, elmo}) bag.AddRocket(fire, 1000);
     bag.AddHarpoon(harpoon, 1000);
