@@ -1,4 +1,5 @@
 #include "client/harbour.h"
+#include "client/hud/notices.h"
 #include "client/hud/reward_notification_ui.h"
 #include "npc/npc_ship.h"
 #include "protocol/event_map_messages.h"
@@ -59,6 +60,22 @@ TEST_F(EventMapScreen, TheBarCountsAndLeadsOut) {
   Say(TropicalCountdownMessage{0, -1});
   GoTo("1-1");
   EXPECT_EQ(Bar(), "");
+}
+
+TEST_F(EventMapScreen, AHitThatEndsACountdownIsTold) {
+  EnterWorld();
+  TakeNotices(player);
+  for (const bool isHit : {false, true}) {
+    Say(TropicalCountdownMessage{2, 10});
+    StepFor(0.1);
+    {
+      WorldScope scope(server);
+      if (isHit) client->Player()->Get<PlayerHealth>()->TakeDamage(1);
+    }
+    Say(TropicalCountdownMessage{0, -1});
+    StepFor(0.2);
+    EXPECT_EQ(TakeNotices(player), isHit ? "A hit has stopped the teleport." : "");
+  }
 }
 
 TEST_F(EventMapScreen, TheBossIsAnnouncedAndCounted) {

@@ -134,9 +134,18 @@ TEST_F(FireControlTest, FiresByItselfAtWhoComesIntoRangeSoon) {
     place({0, 0.4f});
     sea.StepFor(0.1);
     EXPECT_EQ(own.IsFiring(), wait < 2) << wait;
+    EXPECT_EQ(Read(), wait < 2 ? "" : "Too far away.");
     Press('x');
   }
   EXPECT_TRUE(sea.Seen(client, ship).IsAlive());
+
+  place({0, 0});
+  sea.StepFor(0.3);
+  for (int i = 0; i < 5; ++i) {  // an impatient player hears of it, too
+    Press(' ');
+    sea.StepFor(0.5);
+  }
+  EXPECT_EQ(Read(), "Too far away.");
 }
 
 TEST_F(FireControlTest, ASunkPlayerStaysSelectedUntilHisWreckLeaves) {
