@@ -77,6 +77,7 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   void RefuseVoucher(const std::string& why) { TargetVoucherResult(why, false); }
 
   void ShowBuyResult(std::string message);
+  void AdviseOnNewShip() const;
   void ShowVoucherResult(std::string message, bool success) {
     ShowVoucherNotification(message, !success);
   }

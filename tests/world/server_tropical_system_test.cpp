@@ -7,6 +7,7 @@
 #include "player/player_inventory.h"
 #include "protocol/event_map_messages.h"
 #include "server/login_test.h"
+#include "server/server_logout_system.h"
 #include "world/map_zone_manager.h"
 
 namespace {
@@ -141,6 +142,7 @@ TEST_F(EventMap, DisturbedShipsStayAndKeepTheirTicket) {
        [&] { ServerShip("anne")->Get<PlayerHealth>()->TakeDamageFromNpc(10, "Kraken", 9); }},
       {"a shot", [&] { ServerShip("anne")->Get<NpcClickAttack>()->lastCombatTime = server->time; }},
       {"the player", [&] { anne.player.Send(TropicalCancelMessage{}); }},
+      {"a logout", [&] { anne.player.Send(LogoutRequestMessage{}); }},
   };
   for (const auto& [name, disturb] : disturbances) {
     UseTicket(anne);
@@ -152,6 +154,21 @@ TEST_F(EventMap, DisturbedShipsStayAndKeepTheirTicket) {
     EXPECT_EQ(anne.countdown.back(), -1) << name;
     StepFor(3);
   }
+  EXPECT_EQ(anne.player.countdown.back(), 7);
+  anne.player.Send(LogoutCancelMessage{});
+  UseTicket(anne);
+  anne.player.Send(LogoutRequestMessage{});
+  StepFor(1.5);
+  EXPECT_EQ(anne.countdown.back(), 9) << "a logout that is asked for too soon ends nothing";
+  server->FindFirst<ServerLogoutSystem>()->StartLogoutForConnection(*ServerShip("anne")->Owner());
+  StepFor(0.3);
+  EXPECT_EQ(anne.countdown.back(), -1) << "an idle player is sent away";
+  StepFor(1.5);
+  UseTicket(anne);
+  StepFor(0.3);
+  EXPECT_EQ(anne.player.countdown.back(), -1) << "who travels stays in the game";
+  anne.player.Send(TropicalCancelMessage{});
+  StepFor(1.5);
   const auto expectRefusal = [&](const char* why) {
     StepFor(0.3);
     EXPECT_TRUE(anne.countdown.empty()) << why;
@@ -270,6 +287,40 @@ TEST_F(EventMap, EnoughSunkPiratesCallTheBoss) {
   EXPECT_FALSE(ben.state.bossActive);
   SinkPirates(1, "ben");
   EXPECT_EQ(anne.state.killCount, 1);
+}
+
+// They steer by what their own clients know of him, as a player does by the minimap.
+TEST_F(EventMap, FourPlayersLoseTheBossAndFindHimAgain) {
+  for (const char* name : {"anne", "ben", "eve", "tom"}) {
+    Join(name);
+    ServerShip(name)->Get<MapZoneManager>()->ServerTeleportToMap("TropicalMap", 0, 0);
+  }
+  StepFor(0.5);
+  SinkPirates(75, "anne");
+  const Vec2 middle = PlaceOf("anne");
+  NpcShip& boss = *Boss();
+  bool isHunt = true;
+  int hunts = 0;
+  for (const double end = time + 300; time < end; StepFor(0.5)) {
+    int arrived = 0;
+    for (Guest& guest : guests) {
+      ShipRouteMove& ship = *ServerShip(guest.player.Ship()->playerName);
+      WorldScope client(guest.player.world);
+      const NetIdentity* seen = FindSpawned(boss.NetId());
+      ASSERT_TRUE(seen) << "lost in hunt " << hunts;
+      const Vec2 target = seen->GetObject().Position().XY();
+      const Vec2 refuge = middle + Vec2{target.x > middle.x ? -45.f : 45.f, 0};
+      WorldScope back(*server);
+      const float distance = Distance(ship.GetObject().Position().XY(), target);
+      if (isHunt ? distance < 5 : distance > 25) ++arrived;
+      if (isHunt && distance < 5) boss.TakeDamage(1000, *ship.Owner(), false, false);
+      ship.ServerSetTarget(isHunt ? target : refuge);
+    }
+    if (arrived < 4) continue;
+    hunts += isHunt;
+    isHunt = !isHunt;
+  }
+  EXPECT_GE(hunts, 5);
 }
 
 TEST_F(EventMap, WithoutABossTheCounterRests) {
