@@ -4,11 +4,11 @@
 
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/reward_notification_ui.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
 #include "client/view/local_ship_click_input.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "combat/harpoon_attack_system.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
@@ -51,7 +51,7 @@ void FireControl::OnUpdate() {
   ForgetSunkShips();
   if (isFiring)
     KeepFiring();
-  else if (patience.IsRunning() && selected && cannons->Reaches(*selected, Ammo()))
+  else if (patience.IsRunning() && CanHitNow())
     Attack();
   if (!isFiring) sign.HideCannon();
 }
@@ -77,19 +77,23 @@ void FireControl::OnClick() {
 }
 
 void FireControl::Select(NetIdentity* ship) {
-  patience = {};
+  patience.Stop();
   Aim(ship, Target());
   if (auto* harpoons = Get<HarpoonAttackSystem>(); harpoons && ship) harpoons->DeselectOnly();
 }
 
 void FireControl::Attack() {
-  patience = {};
+  if (patience.IsRunning() && !CanHitNow()) return;  // the order still stands
+  patience.Stop();
   auto* harpoons = Get<HarpoonAttackSystem>();
   if (!selected && harpoons && harpoons->SelectedAnimal()) return harpoons->StartHarpoonAttack();
   if (const char* reason = WhyCannonsRest()) return Warn(reason);
   if (!selected || !IsAfloat(*selected)) return;
   if (const char* reason = WhyNotAt(*selected)) return Warn(reason);
-  if (!cannons->Reaches(*selected, Ammo())) return patience.Begin(patienceForRange);
+  if (!cannons->Reaches(*selected, Ammo())) {
+    patience = After(patienceForRange, [this] { Warn(outOfRange); });
+    return;
+  }
   if (isFiring && target == selected) return;
   if (auto* login = GetWorld().FindFirst<LoginManager>()) login->CancelLogout();
   if (harpoons) harpoons->StopAutoAttackPublic();
@@ -118,16 +122,17 @@ void FireControl::Stop() {
     StopCannons();
   else if (auto* harpoons = Get<HarpoonAttackSystem>())
     harpoons->StopAutoAttackPublic();
-  patience = {};
+  patience.Stop();
 }
 
 void FireControl::StopCannons() {
-  patience = {};
+  patience.Stop();
   isFiring = false;
   Aim(Selected(), nullptr);
 }
 
 void FireControl::ClearTargets() {
+  patience.Stop();
   isFiring = false;
   Aim(nullptr, nullptr);
 }
@@ -135,10 +140,11 @@ void FireControl::ClearTargets() {
 void FireControl::ForgetSunkShips() {
   if (target && !IsAfloat(*target)) {
     if (std::exchange(isFiring, false)) sinking.Begin(sinkingTime);
-    if (target->Get<NpcShip>() && sinking.IsRunning()) return;
+    if (sinking.IsRunning()) return;
     Aim(selected == target ? nullptr : Selected(), nullptr);
   }
-  if (selected && !IsAfloat(*selected)) Select(nullptr);
+  // A player's wreck leaves for another map, and the selection with it.
+  if (selected && selected->Get<NpcShip>() && !IsAfloat(*selected)) Select(nullptr);
 }
 
 void FireControl::Aim(NetIdentity* nextSelected, NetIdentity* nextTarget) {

@@ -10,7 +10,7 @@ class NpcClickAttack;
 // Aims the own ship's cannons. A click selects a ship; a double click on it, the attack key or the
 // fire button attack it. From then on the cannons fire whenever they are loaded, until the target
 // is sunk or out of range, or the player stops them. A target that is still too far away is
-// attacked if it comes into range within the next moments.
+// attacked if it comes into range within the next moments; else the player reads that it isn't.
 class FireControl : public Component {
  public:
   // Ships of players or of the computer; each may be none. One that sank is attacked no more, but
@@ -34,6 +34,7 @@ class FireControl : public Component {
   void OnReloading(float remaining);
   void OnOutOfRange();
 
+  static constexpr char outOfRange[] = "Too far away.";
   void Warn(const std::string& text);  // not too often
 
   void OnStart() override;
@@ -55,5 +56,6 @@ class FireControl : public Component {
   bool isFiring = false;
   float reloadTime = 1;
   Cooldown reloading, waiting;  // for the server's answer, or for another try
-  Cooldown doubleClick, patience, warning, sinking;
+  Cooldown doubleClick, warning, sinking;
+  RoutineHandle patience;  // with a target that is too far away
 };

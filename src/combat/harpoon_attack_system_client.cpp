@@ -1,6 +1,6 @@
 #include "client/hud/harpoon_selection_ui.h"
-#include "client/hud/reward_notification_ui.h"
 #include "client/shell/login_manager.h"
+#include "combat/fire_control.h"
 #include "combat/harpoon_attack_system.h"
 #include "combat/harpoon_projectile.h"
 #include "combat/npc_click_attack.h"
@@ -59,8 +59,10 @@ bool HarpoonAttackSystem::TrySelectAnimalFromClick(AnimalEntity& animal) {
 }
 
 void HarpoonAttackSystem::StartHarpoonAttack() {
-  if (ReadyHarpoon().empty()) return RewardNotificationUI::ShowLine("You don't have harpoons");
-  if (!selected || selected->hp <= 0 || !Reaches(*selected)) return;
+  auto& control = *Get<FireControl>();
+  if (ReadyHarpoon().empty()) return control.Warn("You don't have harpoons");
+  if (!selected || selected->hp <= 0) return;
+  if (!Reaches(*selected)) return control.Warn(FireControl::outOfRange);
   if (isHunting && target == selected) return;
   if (auto* login = GetWorld().FindFirst<LoginManager>()) login->CancelLogout();
   Get<NpcClickAttack>()->StopAutoAttackPublic();

@@ -15,7 +15,7 @@ struct PlayerDeathMessage;
 // the credit and the wreck lies in the death zone, until it is sent back to sea.
 class PlayerHealth final : public NetComponent, public SavedPart {
  public:
-  Synced<int> hp{this, 15000};
+  Synced<int> hp{this, 15000, &PlayerHealth::OnHpSeen};
   Synced<int> maxHp{this, 15000};
   Synced<bool> isDead{this, false, &PlayerHealth::OnIsDeadChanged};
   // Until then Elmo's Fire slows the ship.
@@ -46,9 +46,10 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   // When a ship last fired at somebody or was hit; -INFINITY: never.
   static double GetLastFightTime(const Component& ship);
 
+  // On the server's clock, and on a client's as it saw the ship lose hit points.
+  double lastDamagedTime = -INFINITY;
   // On the server's clock.
-  double lastDamagedTime = -INFINITY, lastLegitimateHealTime = -INFINITY;
-  double lastRespawnTime = -INFINITY;
+  double lastLegitimateHealTime = -INFINITY, lastRespawnTime = -INFINITY;
 
   // Where the ship sank; no map while it sails.
   std::string deathMapId;
@@ -75,6 +76,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
 
   void ShowWhoAttacks(Ref<NetIdentity> attacker);
   void ShowWhoRepairs(Ref<NetIdentity> healer);
+  void OnHpSeen(const int& before, const int& now);
   void OnIsDeadChanged(const bool& before, const bool& now);
   void OnElmoEndTimeChanged(const double& before, const double& now);
 

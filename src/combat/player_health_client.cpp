@@ -7,6 +7,7 @@
 #include "engine/world.h"
 
 void PlayerHealth::OnLocalPlayerStart() {
+  lastDamagedTime = -INFINITY;  // the ship comes as it is
   if (!GetWorld().headless) GetObject().GetOrAdd<HitPointBar>();
 }
 
@@ -16,6 +17,10 @@ void PlayerHealth::ShowWhoAttacks(Ref<NetIdentity> attacker) {
 }
 void PlayerHealth::ShowWhoRepairs(Ref<NetIdentity> healer) {
   if (auto* panel = Get<CombatTargetUI>(); panel && healer) panel->OnBeingRepairedByPlayer(*healer);
+}
+
+void PlayerHealth::OnHpSeen(const int& before, const int& now) {
+  if (now < before) lastDamagedTime = GetWorld().time;
 }
 
 void PlayerHealth::OnIsDeadChanged(const bool&, const bool&) {

@@ -1,7 +1,6 @@
 #pragma once
 #include <string>
 
-#include "engine/cooldown.h"
 #include "net/net_call.h"
 #include "net/net_identity.h"
 #include "net/synced.h"
@@ -41,7 +40,6 @@ class RocketAttackSystem : public NetComponent {
   Synced<double>& EndOfCooldown(std::string_view rocketId);
 
   NetIdentity* ChooseTarget() const;
-  void ShowElmoBlocked();
   void ShowRocket(Vec3 from, Ref<NetIdentity> target, int damage);
   void ShowElmo(Vec3 from, Ref<NetIdentity> target);
   void ShowCooldown(std::string rocketId, float remaining);
@@ -53,6 +51,4 @@ class RocketAttackSystem : public NetComponent {
   ToClient<std::string, float> TargetRocketCooldownRemaining{this,
                                                              &RocketAttackSystem::ShowCooldown};
   ToClient<> TargetRocketOutOfRange{this, &RocketAttackSystem::ShowOutOfRange};
-
-  Cooldown notice;
 };

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "client/hud/reward_notification_ui.h"
 #include "client/shell/login_manager.h"
 #include "combat/elmo_projectile.h"
+#include "combat/fire_control.h"
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "combat/rocket_attack_system.h"
@@ -16,7 +16,6 @@
 #include "world/map_zone_manager.h"
 #include "world/range_helper.h"
 
-static constexpr double noticeInterval = 1.5;
 static constexpr float leastCooldown = 0.05f;
 static constexpr Color fiery{1, 0.4f, 0.15f};
 
@@ -27,11 +26,6 @@ Synced<double>& RocketAttackSystem::EndOfCooldown(std::string_view rocketId) {
 float RocketAttackSystem::CooldownRemaining(std::string_view rocketId) const {
   const double end = rocketId == ELMO_ID ? elmoCooldownEndTime : cooldownEndTime;
   return float(std::max(end - NetworkTime(), 0.0));
-}
-
-void RocketAttackSystem::ShowElmoBlocked() {
-  if (notice.TryBegin(noticeInterval))
-    RewardNotificationUI::ShowLine("Elmo's Fire is disabled in maps 1-1 and 1-2.");
 }
 
 // A selected ship goes before one under attack, and a player's before a computer's.
@@ -46,8 +40,9 @@ NetIdentity* RocketAttackSystem::ChooseTarget() const {
 
 void RocketAttackSystem::ActivateRocketFromHotbar(const std::string& rocketId) {
   const bool isElmo = rocketId == ELMO_ID;
+  auto& control = *Get<FireControl>();
   if (isElmo && MapZoneManager::IsPveMapId(Get<MapZoneManager>()->currentMapId))
-    return ShowElmoBlocked();
+    return control.Warn("Elmo's Fire is disabled in maps 1-1 and 1-2.");
   if (Get<PlayerHealth>()->isDead) return;
   const char* const sender = isElmo ? "[Elmo] " : "[Rocket] ";
   const float remaining = CooldownRemaining(rocketId);
@@ -55,10 +50,10 @@ void RocketAttackSystem::ActivateRocketFromHotbar(const std::string& rocketId) {
   if (!Get<PlayerInventory>()->HasRocket(rocketId))
     return Log(sender, isElmo ? "Nuk ke Elmo's Fire!" : "Nuk ke raketa!");
   if (remaining > 0) return Log(sender, "Cooldown: ", FormatFixed(remaining, 1), "s");
-  if (!target) return Log(sender, "Selekto nje target!");
+  if (!target) return control.Warn("Select a target first.");
   if (!RangeHelper::IsInEllipseRange(GetObject().Position(), target->GetObject().Position(),
                                      RocketTypeDef::GetRange(rocketId)))
-    return Log(sender, "Jasht range!");
+    return control.Warn(FireControl::outOfRange);
 
   const bool isNpc = target->Get<NpcShip>();
   if (isElmo)

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "client/kit/world_input.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "combat/ship_repair_system.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/curve.h"

@@ -34,7 +34,7 @@ enum Code : int {
   Count = 330
 };
 
-// "W", "Space", "Mouse1"; "None" for a number that is no key.
+// As players know the key, in English: "W", "5", "Page Up"; "None" for a number that is no key.
 std::string_view NameOf(int code);
 Code FromDevice(int sdlKeycode);  // None when the table lacks it
 }  // namespace Key

@@ -61,7 +61,7 @@ void GuildIslandUI::HandleNews() {
   client.Handle<GuildIslandAttackToastMessage>(*this, [](auto& news) {
     RewardNotificationUI::ShowLine(
         Concat("Guild Island ", AsWritten(news.islandId.value_or("")), " is under attack!"),
-        Palette::red);
+        Palette::amber);
   });
   client.Handle<GuildIslandSnapshotMessage>(*this, [this](auto& snapshot) {
     lastSnapshot = std::move(snapshot);

@@ -12,7 +12,7 @@
 #include "persistence/database_manager.h"
 #include "persistence/table_rows.h"
 #include "player/player_currency.h"
-#include "server/server_economy_action_guard.h"
+#include "player/server_economy_action_guard.h"
 #include "world/ship_route_move.h"
 
 // Whoever changes a guild names the players whom it concerns and locks the guild, so that nothing

@@ -5,6 +5,7 @@
 #include "client/hud/reward_notification_ui.h"
 #include "client/kit/dialog.h"
 #include "client/kit/status_line.h"
+#include "client/shell/login_manager.h"
 #include "engine/clock.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -15,7 +16,9 @@
 #include "guilds/guild_island_ui.h"
 #include "guilds/guild_names.h"
 #include "net/net_client.h"
+#include "net/net_identity.h"
 #include "net/record.h"
+#include "world/ship_identity.h"
 
 static const Registered<GuildUI> registered;
 static const OfferedOperation operations[] = {
@@ -99,7 +102,9 @@ void GuildUI::OnCreate() {
   NetClient& client = NetClient::Current();
   client.disconnected.Add(*this, [this](auto&) { Forget(); });
   client.Handle<GuildSearchResponseMessage>(*this, [this](auto& answer) {
-    if (answer.results) results.Show(*answer.results);
+    if (!answer.results) return;
+    Element{GetObject()}("ResultsScroll")("EmptyState").Say("No guild found.");
+    results.Show(*answer.results);
   });
   client.Handle<GuildCreateResponseMessage>(*this, [this](auto& answer) {
     if (!answer.success) return status->Tell(Readable(answer.message), Palette::red);
@@ -128,6 +133,19 @@ void GuildUI::OnStart() {
     islands->Build(*Element(GetObject())("IslandsContent").Get());
 }
 
+// Whoever else is concerned hears of an officer's decision only by his own ship's tag. At a login
+// it comes before the world opens.
+void GuildUI::OnUpdate() {
+  const NetIdentity* ship = LocalPlayer();
+  const std::string tag = ship ? ship->Get<ShipIdentity>()->guildTag : "";
+  if (tag == ownTag) return;
+  ownTag = tag;
+  if (!LoginManager::IsGameplayReady()) return;
+  if (!tag.empty())
+    Notify(Concat("Welcome to the guild ", AsWritten(Concat("[", tag, "]")), "!"), true);
+  RefreshGuild();
+}
+
 void GuildUI::SetupLists() {
   const Element canvas(GetObject());
   results.Setup(canvas("ResultsScroll")("Content"), "SearchRowTemplate", &GuildSearchEntry::guildId,
@@ -138,6 +156,9 @@ void GuildUI::SetupLists() {
                   row("Apply").Click(
                       *this, [this, id = found.guildId] { Order("apply", GuildApplyMessage{id}); });
                 });
+  canvas("ResultsScroll")("EmptyState")
+      .Say("Search for a name or tag, or leave both empty to see the largest guilds.")
+      .Show(true);
   members.Setup(
       canvas("MembersScroll")("Content"), "MyGuildMemberRowTemplate",
       [](const MemberRow& row) { return row.member.playerId; },
@@ -224,6 +245,8 @@ void GuildUI::ShowGuild(GuildInfoResponseMessage next) {
   if (isIn) {
     page("MyGName").Write(WithId(guild.guildId, guild.guildName));
     page("MyGTag").Write(Concat("[", guild.guildTag.value_or(""), "]"));
+    const std::string description = guild.description.value_or("");
+    page("MyGDescription").Write(description).Show(!IsBlank(description));
     page("Gains").Say(Concat("Islands: ", Amount(guild.ownedIslandCount),
                              "  |  Market Discount: ", Percent(guild.marketDiscountPercent),
                              "%  |  NPC DMG: +", Percent(guild.npcDamageBonusPercent), "%"));
@@ -245,11 +268,7 @@ void GuildUI::ShowGuild(GuildInfoResponseMessage next) {
 
 void GuildUI::OnActionResponse(const GuildActionResponseMessage& answer) {
   Notify(Readable(answer.message), answer.success);
-  if (answer.success) {
-    AskForGuild();
-    laterGuild.Stop();
-    laterGuild = After(refreshDelay, [this] { AskForGuild(); });
-  }
+  if (answer.success) RefreshGuild();
   if (applicationsPopup->IsOpen()) {
     AskForApplications();
     laterApplications.Stop();
@@ -319,13 +338,27 @@ void GuildUI::AskToSendGold(int playerId, const std::string& name) {
 }
 
 void GuildUI::DoLeave() { Order("leave", GuildLeaveMessage{}); }
-void GuildUI::DoDisband() { Order("disband", GuildDisbandMessage{}); }
+
+void GuildUI::DoDisband() {
+  const auto disband = [this] { Order("disband", GuildDisbandMessage{}); };
+  Dialog::Shared().Ask(*this,
+                       Concat("Disband ", AsWritten(guild.guildName.value_or("")),
+                              "? The guild and its ", Amount(guild.treasury), " gold and ",
+                              Amount(guild.treasuryPearls), " pearls will be lost."),
+                       disband);
+}
 
 void GuildUI::RequestApplications() {
   if (cooldowns["applications"].TryBegin(pauseBetweenOrders)) AskForApplications();
 }
 
 void GuildUI::AskForGuild() { NetClient::Current().Send(GuildInfoRequestMessage{}); }
+
+void GuildUI::RefreshGuild() {
+  AskForGuild();
+  laterGuild.Stop();
+  laterGuild = After(refreshDelay, [this] { AskForGuild(); });
+}
 
 void GuildUI::AskForApplications() {
   NetClient::Current().Send(GuildApplicationsRequestMessage{});

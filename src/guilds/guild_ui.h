@@ -28,6 +28,7 @@ class GuildUI : public Component {
 
   void OnCreate() override;
   void OnStart() override;
+  void OnUpdate() override;
 
  private:
   enum Tab { Search, Create, MyGuild, Islands, Logbook };
@@ -45,7 +46,8 @@ class GuildUI : public Component {
   void OnActionResponse(const GuildActionResponseMessage& answer);
   void Forget();
 
-  void AskForGuild();  // at once
+  void AskForGuild();   // at once
+  void RefreshGuild();  // and once more, as the server may have heard such a question just before
   void AskForApplications();
   void AskToSendGold(int playerId, const std::string& name);
   InputField& Input(const char* name) const;
@@ -64,6 +66,7 @@ class GuildUI : public Component {
   Rows<GuildLogEntry> logbook;
 
   GuildInfoResponseMessage guild;  // as last heard
+  std::string ownTag;              // as seen on the ship
   Cooldowns cooldowns;
   RoutineHandle laterGuild, laterApplications;
 };

@@ -39,7 +39,9 @@ std::string TextOf(const SailItemDef& sail) {
                 "% Ship speed");
 }
 
-std::string TextOf(const PirateItemDef& pirate) { return Concat("Power: x", pirate.power); }
+std::string TextOf(const PirateItemDef& pirate) {
+  return Concat("Power: x", pirate.power, "\n\nCrew role: Boarding");
+}
 
 std::string TextOf(const CrewEquipItemDef& piece) {
   return Concat("\nPossible effects\n+", piece.boardingProtection, " Boarding protection\n+",
@@ -117,6 +119,9 @@ const PerWorld<EliteShips> eliteShips;
 }  // namespace
 
 std::string Item::Effect() const {
+  if (const auto* piece = FindWare(ItemCatalogue::crewMarketItems, &CrewEquipItemDef::crewId, id))
+    return Concat('+', piece->boardingProtection, " Protection",
+                  piece->boardingBonus ? Concat(" +", piece->boardingBonus, " Boarding") : "");
   constexpr std::string_view heading = "effects\n";
   const size_t at = text.find(heading), begin = at == text.npos ? 0 : at + heading.size();
   return text.substr(begin, text.find('\n', begin) - begin);

@@ -30,7 +30,7 @@ struct Item {
   std::string iconSpritePath;
   std::string text;  // what it does; follows a line with the amount that the player owns
 
-  std::string Effect() const;  // the first thing that the text says of it, for lists
+  std::string Effect() const;  // what matters most in the text, in a line
 
   // None for an unknown id. Cheap enough for every frame, as the next one.
   static const Item* Find(std::string_view id);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "client/hud/reward_notification_ui.h"
+#include "combat/player_health.h"
 #include "engine/fields.h"
 #include "engine/numbers.h"
 #include "engine/text.h"
@@ -10,6 +11,7 @@
 #include "market/shop_window.h"
 #include "persistence/database_manager.h"
 #include "persistence/table_rows.h"
+#include "player/player_elite.h"
 #include "player/player_inventory.h"
 
 static const Registered<MarketUI> registered;
@@ -68,7 +70,17 @@ std::string MarketUI::FormatPurchaseCostPlain(int64_t gold, int64_t pearls) {
 void MarketUI::ShowBuyResult(std::string message) {
   const bool isBought = message.starts_with("Bought");
   if (isBought) RewardNotificationUI::ShowGlitterReward(message);
+  if (message.starts_with("Bought and selected ")) After(0.5, [this] { AdviseOnNewShip(); });
   answered(message, isBought);
+}
+
+// Once the ship has changed: that arrives a moment after the answer.
+void MarketUI::AdviseOnNewShip() const {
+  const auto& health = *Get<PlayerHealth>();
+  const auto& fleet = *Get<PlayerElite>();
+  if (health.hp < health.maxHp / 2) RewardNotificationUI::ShowLine("Repair her.");
+  if (fleet.GetVisualEliteLevel() != fleet.equippedElite)
+    RewardNotificationUI::ShowLine("Choose her looks in the depot.");
 }
 
 void MarketUI::ShowVoucherNotification(const std::string& message, bool isError) {

@@ -5,7 +5,7 @@
 #include "market/item.h"
 #include "market/item_catalogue.h"
 #include "net/net_call.h"
-#include "server/server_economy_action_guard.h"
+#include "player/server_economy_action_guard.h"
 
 // The market, as a player visits it: what there is to buy, the same for everybody on both sides.
 // The server sells one thing after the other, at most one in 1.5 seconds, and answers with a text
@@ -14,8 +14,6 @@ class MarketUI : public NetComponent, public ItemCatalogue {
  public:
   static constexpr double BuyCooldown = 1.5, VoucherCooldown = 2.5, SnapshotCooldown = 1;
   static constexpr int MaxCrewEquipmentPerItem = 240;
-
-  static bool IsMouseOverAnyIMGUI() { return false; }  // a window that registers its rectangle
 
   // Orders of the shop's window: an id and how many. Ammunition is bought by the round.
   using BuyCommand = Command<std::string, int>;
@@ -79,6 +77,7 @@ class MarketUI : public NetComponent, public ItemCatalogue {
   void RefuseVoucher(const std::string& why) { TargetVoucherResult(why, false); }
 
   void ShowBuyResult(std::string message);
+  void AdviseOnNewShip() const;
   void ShowVoucherResult(std::string message, bool success) {
     ShowVoucherNotification(message, !success);
   }

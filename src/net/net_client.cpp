@@ -52,6 +52,7 @@ bool NetClient::IsActive() const { return transport && transport->IsActive(); }
 bool NetClient::IsConnected() const { return transport && transport->IsConnected(); }
 double NetClient::RoundTripTime() const { return IsConnected() ? transport->RoundTripTime() : 0; }
 uint64_t NetClient::BytesReceived() const { return transport ? transport->BytesReceived() : 0; }
+double NetClient::SecondsOfSilence() const { return IsConnected() ? world.time - lastHeard : 0; }
 
 void NetClient::AskForPlayer() { Send(PlayerRequest{}); }
 void NetClient::SendBytes(std::span<const uint8_t> bytes, Channel channel) {
@@ -61,6 +62,8 @@ void NetClient::SendBytes(std::span<const uint8_t> bytes, Channel channel) {
 void NetClient::Receive() {
   clock.Advance(world.deltaTime);
   transport->Poll();
+  if (const uint64_t bytes = BytesReceived(); std::exchange(bytesHeard, bytes) != bytes)
+    lastHeard = world.time;
   if (!IsConnected() || world.time < nextTimeQuestion) return;
   nextTimeQuestion = world.time + (clock.IsSettled() ? 1 : 0.1);
   Send(TimeQuestion{world.time, float(RoundTripTime())}, Channel::Unreliable);

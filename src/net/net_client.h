@@ -36,6 +36,8 @@ class NetClient {
   NetIdentity* LocalPlayer() const { return localPlayer.Get(); }
   double RoundTripTime() const;    // seconds
   uint64_t BytesReceived() const;  // in packets, over all connections
+  // Since the last packet; 0 while not connected. There are some each second.
+  double SecondsOfSilence() const;
 
   // client.Handle<LoginResponseMessage>([](LoginResponseMessage& message) { ... });
   // Replaces the type's handler; works while disconnected and outlives connections. Pass the
@@ -93,7 +95,8 @@ class NetClient {
   uint32_t arrivingNetId = 0;  // while an object is created for a spawn
   bool isOwnArriving = false;
   MessageHandlers handlers;
-  double nextTimeQuestion = 0;
+  double nextTimeQuestion = 0, lastHeard = 0;
+  uint64_t bytesHeard = 0;
   Cooldown complaint;
   std::vector<std::pair<NetComponent*, Reader>> arrivingStates;
   Writer scratch;

@@ -20,6 +20,8 @@ class NetIdentity final : public NetComponent {
   const Guid& Group() const { return group; }
   void SetGroup(const Guid& next);  // throws a std::logic_error without an active server
 
+  bool isSeenFromAfar = false;  // by its whole group, on the server
+
   // How far its player sees; 0 = as usual. Its owner is told, too.
   Synced<int> visionRange{this};
 

@@ -13,7 +13,7 @@ struct AnimalType {
 // Fills maps with sea animals.
 class AnimalSpawner : public MapSpawner {
  public:
-  AnimalSpawner() : MapSpawner({"SpawnAnimal", "AnimalSpawn", "animals"}) {}
+  AnimalSpawner() : MapSpawner({"SpawnAnimal", "AnimalSpawn", "animals", "Animals"}) {}
 
   void Fields(FieldVisitor& field) override;
 

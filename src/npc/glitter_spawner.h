@@ -5,7 +5,7 @@
 // Strews flotsam over maps.
 class GlitterSpawner : public MapSpawner, public GlitterValues {
  public:
-  GlitterSpawner() : MapSpawner({"SpawnGlitter", "GlitterSpawn", "glitters"}) {}
+  GlitterSpawner() : MapSpawner({"SpawnGlitter", "GlitterSpawn", "glitters", "Glitters"}) {}
 
   void Fields(FieldVisitor& field) override;
 

@@ -99,6 +99,9 @@ void MapSpawner::SpawnForMap(const std::string& targetMapId) {
 }
 
 auto MapSpawner::KnownKinds(const std::string& map) const -> std::vector<Kind> {
+  if (!MapZoneManager::GetMapBounds(map))
+    LogWarning(ClassName(), " [", map, "] SeaBounds not found! ", words.all,
+               " will spawn at fallback position.");
   std::vector<Kind> kinds = Kinds();
   std::erase_if(kinds, [&](const Kind& kind) {
     if (GetWorld().Template(kind.templateName)) return false;

@@ -35,7 +35,7 @@ class MapSpawner : public Component {
 
  protected:
   struct Words {
-    const char *operation, *sample, *things;  // as logs and measurements call them
+    const char *operation, *sample, *things, *all;  // as logs and measurements call them
   };
   explicit MapSpawner(Words words) : words(words) {}
 

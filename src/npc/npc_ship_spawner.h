@@ -45,7 +45,7 @@ struct NpcAdmiralSpawnRule {
 // Fills maps with computer ships, and sends an admiral when enough of them were sunk.
 class NpcShipSpawner : public MapSpawner {
  public:
-  NpcShipSpawner() : MapSpawner({"SpawnNpc", "NpcSpawn", "ships"}) {}
+  NpcShipSpawner() : MapSpawner({"SpawnNpc", "NpcSpawn", "ships", "NPCs"}) {}
 
   static void NotifyNpcKilled(const std::string& killedMapId, const std::string& npcName,
                               Vec3 deathPosition, NpcShip& dead);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/hud/reward_notification_ui.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/fields.h"
 #include "engine/log.h"
@@ -47,6 +48,19 @@ bool QuestIslandIcon::IsInReachOf(const Object& player) const {
   return Distance(player.Position().XY(), GetObject().Position().XY()) <= activationDistance;
 }
 
+static bool Covers(const SpriteRenderer& picture, Vec2 place) {
+  const Bounds bounds = picture.WorldBounds();
+  return bounds.Contains(Vec3(place, bounds.center.z));
+}
+
+bool QuestIslandIcon::IsAt(Vec2 place) const {
+  return Covers(*hut, place) || (isInRange && IsSignAt(place));
+}
+
+bool QuestIslandIcon::IsSignAt(Vec2 place) const {
+  return shownSign != Sign::Nothing && Covers(*signpost, place);
+}
+
 void QuestIslandIcon::Refresh() {
   const NetIdentity* player = LocalPlayer();
   const auto* quests = player ? player->Get<QuestManager>() : nullptr;
@@ -79,11 +93,15 @@ void QuestIslandIcon::ShowSign(Sign sign) {
 bool QuestIslandIcon::TryHandleClickFromWorldInput() {
   if (QuestNpcUI::IsPointerInsideOpenPanel() || !clicks.TryBegin(clickPause)) return true;
   Refresh();
-  if (!isInRange) return true;
   auto& quests = *LocalPlayer()->Get<QuestManager>();
-  const auto [normal, trial] = quests.TryGetQuestChoiceForMap(mapId);
+  const auto choice = quests.TryGetQuestChoiceForMap(mapId);
+  const auto [normal, trial] = choice;
   if (!dialog) dialog = QuestNpcUI::CreateInstance();
-  if (dialog)
+  if (!choice)
+    RewardNotificationUI::ShowLine("No quest here now.");
+  else if (!isInRange)
+    RewardNotificationUI::ShowLine("Sail closer.");
+  else if (dialog)
     dialog->ShowQuest(quests, normal >= 0 ? normal : trial, mapId);
   else
     LogError("The scene has no QuestLogCanvas: there is no dialog with quest givers.");

@@ -15,8 +15,12 @@ class QuestIslandIcon : public Component {
   float activationDistance = 4;  // within which a player may talk to the giver
 
   bool IsInReachOf(const Object& player) const;
+  // Whether a click there is meant for the giver: on his hut, or on the sign of one in reach.
+  bool IsAt(Vec2 place) const;
+  bool IsSignAt(Vec2 place) const;  // one that can be seen
 
-  // As if the hut itself were clicked: opens the dialog. True, because the click is used up.
+  // As if the hut itself were clicked: opens the dialog, or tells why not. True, because the click
+  // is used up.
   bool TryHandleClickFromWorldInput();
 
   void Fields(FieldVisitor& field) override;

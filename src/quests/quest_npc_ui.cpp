@@ -9,7 +9,6 @@
 #include "engine/ui/rect_transform.h"
 #include "engine/ui/text.h"
 #include "engine/world.h"
-#include "market/item_catalogue.h"
 #include "world/map_zone_manager.h"
 
 using namespace QuestTexts;
@@ -192,9 +191,10 @@ std::vector<QuestNpcUI::Reward> QuestNpcUI::Rewards() const {
   add("goldiconquest", quest.goldReward, "Gold");
   add("expiconquest", quest.expReward, "Experience points");
   add("pearlsiconquest", quest.pearlsReward, "Pearls");
-  if (!quest.rewardAmmoId.empty())
-    add(quest.rewardAmmoId == "ammo_flares" ? "flaresiconquest" : "explosiveiconquest",
-        quest.rewardAmmoQuantity, ItemCatalogue::GetDisplayName(quest.rewardAmmoId));
+  if (quest.rewardAmmoId == "ammo_flares")
+    add("flaresiconquest", quest.rewardAmmoQuantity, "Flares");
+  else if (!quest.rewardAmmoId.empty())
+    add("explosiveiconquest", quest.rewardAmmoQuantity, "Explosive Cannonballs");
   if (quest.isTrial) rewards.push_back({"levelupiconquest", "Level Up", "Level Up"});
   return rewards;
 }

@@ -79,7 +79,7 @@ void BattlePointsSystem::TryAwardKillBattlePoints(int killerId, int victimId, in
             "SELECT COUNT(*) FROM bp_kill_log WHERE killer_id=@killer AND victim_id=@victim AND "
             "killed_at > NOW() - INTERVAL 12 HOUR",
             kill);
-        if (*paidKills >= mostPaidKills) throw Refusal("This player has been sunk too often.");
+        if (*paidKills >= mostPaidKills) throw Refusal("sunk too often");
         deal.db.Execute(
             "INSERT INTO bp_kill_log (killer_id, victim_id, killed_at) VALUES (@killer, @victim, "
             "NOW())",

@@ -36,7 +36,7 @@ float BattlePointsUI::Share(int64_t points, int rank) {
 void BattlePointsUI::OnCreate() {
   const Element frame(GetObject());
   text = frame("bptxt").Get<Text>();
-  bar.Bind(*frame("bpimage").Get());
+  bar = FillBar::On(*frame("bpimage").Get());
   NetClient& client = NetClient::Current();
   client.Handle<BattlePointsUpdateMessage>(*this, [](BattlePointsUpdateMessage& message) {
     *latest = {message.battlePoints, message.rankIndex};
@@ -48,5 +48,5 @@ void BattlePointsUI::OnUpdate() {
   const std::pair now(latest->points, latest->rank);
   if (std::exchange(shown, now) == now) return;
   text->SetText("BP: " + Progress(latest->points, latest->rank));
-  bar.Show(Share(latest->points, latest->rank), fillColor);
+  bar->Show(Share(latest->points, latest->rank), fillColor);
 }

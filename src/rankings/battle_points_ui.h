@@ -19,6 +19,6 @@ class BattlePointsUI : public Component {
 
  private:
   Ref<Text> text;
-  FillBar bar;
+  Ref<FillBar> bar;
   std::pair<int64_t, int> shown{-1, 0};  // points and rank
 };

@@ -7,6 +7,7 @@
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "guilds/guild_system.h"
 #include "net/net_server.h"
 #include "net/record.h"
 #include "persistence/database_manager.h"
@@ -162,20 +163,6 @@ HallOfFameMyRankResponseMessage HallOfFameSystem::RankReply(const RankedPlayer& 
   return reply;
 }
 
-static std::vector<HallOfFameEntry> Rows(const Ranking& ranking, size_t first, size_t count) {
-  std::vector<HallOfFameEntry> rows;
-  for (size_t place = first; place < std::min(first + count, ranking.size()); ++place)
-    rows.push_back({int(place) + 1, ranking[place].name, "", ranking.ValueOf(ranking[place])});
-  return rows;
-}
-
-static std::vector<HallOfFameEntry> Rows(const std::vector<RankedGuild>& guilds) {
-  std::vector<HallOfFameEntry> rows;
-  for (size_t place = 0; place < std::min(mostRows, guilds.size()); ++place)
-    rows.push_back({int(place) + 1, guilds[place].name, "", guilds[place].exp});
-  return rows;
-}
-
 HallOfFameResponseMessage HallOfFameSystem::ListReply(int category, int playerId) const {
   static constexpr const Ranking Standings::*rankings[] = {
       &Standings::exp,          nullptr,  // that of the guilds is no ranking of players
@@ -188,17 +175,28 @@ HallOfFameResponseMessage HallOfFameSystem::ListReply(int category, int playerId
   const double secondsLeft = std::max(nextLists - GetWorld().time, 0.0);
   HallOfFameResponseMessage reply{.nearEntries = std::vector<HallOfFameEntry>(),
                                   .secondsUntilNextRefresh = int(std::ceil(secondsLeft))};
-  if (!list) {
-    reply.topEntries = Rows(listed->guilds);
-    return reply;
-  }
-  const Ranking& ranking = (*listed).*list;
-  reply.topEntries = Rows(ranking, 0, mostRows);
-  if (const RankedPlayer* player = listed->Find(playerId)) {
-    const size_t place = ranking.PlaceOf(*player);
-    reply.nearEntries = Rows(ranking, place > 0 ? place - 1 : 0, 3);
-    reply.myRank = int(place) + 1;
-    reply.myAmount = ranking.ValueOf(*player);
+  const auto fill = [&](const auto& ranking, size_t ownPlace, const auto& valueOf) {
+    const auto rows = [&](size_t first, size_t count) {
+      std::vector<HallOfFameEntry> entries;
+      for (size_t place = first; place < std::min(first + count, ranking.size()); ++place)
+        entries.push_back({int(place) + 1, ranking[place].name, "", valueOf(ranking[place])});
+      return entries;
+    };
+    reply.topEntries = rows(0, mostRows);
+    if (ownPlace >= ranking.size()) return;
+    reply.nearEntries = rows(std::max<size_t>(ownPlace, 1) - 1, 3);
+    reply.myRank = int(ownPlace) + 1;
+    reply.myAmount = valueOf(ranking[ownPlace]);
+  };
+  if (list) {
+    const Ranking& ranking = (*listed).*list;
+    const RankedPlayer* player = listed->Find(playerId);
+    fill(ranking, player ? ranking.PlaceOf(*player) : ranking.size(),
+         [&](const RankedPlayer& of) { return ranking.ValueOf(of); });
+  } else {
+    const auto& guilds = listed->guilds;
+    const auto own = std::ranges::find(guilds, GuildSystem::GetGuildId(playerId), &RankedGuild::id);
+    fill(guilds, size_t(own - guilds.begin()), std::mem_fn(&RankedGuild::exp));
   }
   return reply;
 }

@@ -95,7 +95,8 @@ void HallOfFameUI::ShowList(const HallOfFameResponseMessage& message) {
           {entry.rank, entry.playerName.value_or(""), entry.amount, entry.rank == message.myRank});
     return rows;
   };
-  best.Show(rowsOf(message.topEntries));
+  const auto top = rowsOf(message.topEntries);
+  if (!top.empty()) best.Show(top);  // else the places stay free
   near.Show(rowsOf(message.nearEntries));
   GetObject().GetBelow<ScrollView>()->SetPosition(1);
   refreshAt = GetWorld().time + message.secondsUntilNextRefresh;
@@ -108,15 +109,18 @@ void HallOfFameUI::ShowCountdown() {
   const std::string left =
       Concat(FormatPadded(seconds / 60, 2), ':', FormatPadded(seconds % 60, 2));
   const Element panel(GetObject());
-  panel("FLbl").Say(seconds < 0 ? "Filter" : Concat("Filter (update in ", AsWritten(left), ')'));
+  panel("FLbl").Say(seconds < 0 ? "Filter" : Concat("Filter (update in ", AsWritten(left), ")"));
 }
 
 static std::string Amount(int64_t value) { return AsWritten(FormatGrouped(value)); }
 
+static std::string Who(const HallOfFameEntry& entry) {
+  return AsWritten(Concat('#', entry.rank, ' ', entry.playerName.value_or("")));
+}
+
 static std::string Describe(const char* caption, const HallOfFameEntry& entry) {
   if (entry.rank <= 0) return Concat(caption, "\n-");
-  const std::string who = Concat('#', entry.rank, ' ', entry.playerName.value_or(""));
-  return Concat(caption, '\n', AsWritten(who), '\n', Amount(entry.amount), " points");
+  return Concat(caption, '\n', Who(entry), '\n', Amount(entry.amount), " points");
 }
 
 void HallOfFameUI::ShowOwnRank(const HallOfFameMyRankResponseMessage& message) {
@@ -134,9 +138,9 @@ void HallOfFameUI::ShowOwnRank(const HallOfFameMyRankResponseMessage& message) {
 
   const HallOfFameEntry &ahead = message.prevEntry, &behind = message.nextEntry;
   const bool isFirst = ahead.rank <= 0;
-  page("YRAhead").Say(isFirst ? "Ahead of you\nYou are first one"
+  page("YRAhead").Say(isFirst ? "Ahead of you\nYou are first one\n" + Who(message.selfEntry)
                               : Describe("Ahead of you", ahead));
-  page("YRAheadMedalImg").Picture(MedalPicture(ahead.medalIndex));
+  page("YRAheadMedalImg").Picture(MedalPicture(isFirst ? message.currentMedal : ahead.medalIndex));
   page("YRNeedAhead")
       .Say(isFirst
                ? "You are first one."

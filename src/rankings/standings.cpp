@@ -66,9 +66,10 @@ std::vector<RankedPlayer> ReadRankedPlayers(DatabaseConnection& db, std::string_
 static std::vector<RankedGuild> ReadGuilds(DatabaseConnection& db) {
   std::vector<RankedGuild> guilds;
   for (const auto& row : db.Select(
-           "SELECT name, SUM(exp) AS total FROM guild_members JOIN guilds ON guilds.id = "
+           "SELECT guild_id, name, SUM(exp) AS total FROM guild_members JOIN guilds ON guilds.id = "
            "guild_id JOIN player_data USING (player_id) GROUP BY guild_id ORDER BY total DESC"))
-    guilds.push_back({row.Get<std::string>("name"), row.Get<int64_t>("total")});
+    guilds.push_back(
+        {row.Get<int>("guild_id"), row.Get<std::string>("name"), row.Get<int64_t>("total")});
   return guilds;
 }
 

@@ -26,6 +26,7 @@ struct RankedPlayer {
 };
 
 struct RankedGuild {
+  int id = 0;
   std::string name;
   int64_t exp = 0;
 };

@@ -130,8 +130,8 @@ void Login::EndIfUnfinished() {
 void Login::RefuseBanned() {
   if (!ban->expiresAt) return Refuse("You are permanently banned. Reason: " + ban->reason);
   const int64_t end = ban->expiresAt->time_since_epoch().count();
-  Refuse(Format("You are banned until {0}. Reason: {1}", FormatUtcTime(end, "%Y-%m-%d %H:%M"),
-                ban->reason));
+  Refuse(Concat("You are banned until ", FormatUtcTime(end, "%Y-%m-%d %H:%M"),
+                ". Reason: ", ban->reason));
 }
 
 void Login::RefuseUnverified() {

@@ -1,5 +1,6 @@
 #include "social/chat_ui.h"
 
+#include "client/hud/reward_notification_ui.h"
 #include "client/kit/element.h"
 #include "client/kit/tabs.h"
 #include "client/kit/window.h"
@@ -22,6 +23,7 @@ static const Registered<ChatUI> registered;
 static const OfferedOperation toggle("ChatUI.ToggleChat", &ChatUI::ToggleChat);
 static const OfferedOperation send("ChatUI.SendFromInput", &ChatUI::SendFromInput);
 
+static constexpr size_t longestNotice = 80;  // UTF-16 units
 static constexpr size_t linesPerTab = 50, linesWhileLoading = 200;
 static constexpr char nameColor[] = "#66CCFF", tagColor[] = "#4DFF4D", whisperColor[] = "#FFE640";
 
@@ -87,6 +89,12 @@ static std::string LinkTo(const std::string& name, const char* color) {
   return Concat("<link=", name, ">", Colored(color, AsWritten(name)), "</link>");
 }
 
+static void Announce(std::string_view whisper) {
+  auto* lines = RewardNotificationUI::Instance();
+  const std::string_view begin = CutToUtf16Length(whisper, longestNotice);
+  if (lines) lines->AddLine(AsWritten(begin == whisper ? begin : Concat(begin, "...")));
+}
+
 void ChatUI::Hear(const ChatReceiveMessage& said) {
   const std::string name = said.senderName.value_or(""), tag = said.guildTag.value_or("");
   Line line{.text = said.message.value_or("")};
@@ -96,6 +104,10 @@ void ChatUI::Hear(const ChatReceiveMessage& said) {
                           LinkTo(said.whisperTargetName.value_or("?"), whisperColor), ": ");
     line.color = whisperColor;
     line.isWritten = !isServer;
+    const NetIdentity* player = LocalPlayer();
+    const bool isOwn = player && said.senderId == ShipIdentity::PlayerIdOf(*player);
+    const bool isSeen = window->IsOpen() && tabs->Current() == said.channel;
+    if (!isServer && !isOwn && !isSeen) Announce(Concat(name, ": ", line.text));
   } else {
     line.speaker = Concat(tag.empty() ? "" : Colored(tagColor, Concat("[", tag, "]")),
                           LinkTo(name, nameColor), ": ");

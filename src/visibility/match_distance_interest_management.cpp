@@ -55,8 +55,9 @@ bool MatchDistanceInterestManagement::MayObserve(const NetIdentity& identity,
   const NetIdentity* player = connection.Player();
   if (!player || LoginSpawnVisibilityGate::Hides(identity)) return player == &identity;
   return identity.Group() && player->Group() == identity.Group() &&
-         IsInsideVision(player->GetObject().Position(), identity.GetObject().Position(),
-                        float(GetNetworkRange(*player)));
+         (identity.isSeenFromAfar ||
+          IsInsideVision(player->GetObject().Position(), identity.GetObject().Position(),
+                         float(GetNetworkRange(*player))));
 }
 
 void MatchDistanceInterestManagement::Rebuild(NetIdentity& identity, ObserverSet& observers) {
@@ -68,8 +69,9 @@ void MatchDistanceInterestManagement::Rebuild(NetIdentity& identity, ObserverSet
   for (const Lookout& lookout : found->second) {
     // Most are too far away, which is cheaper to see than whether they are near enough.
     const Vec3 way = target - lookout.position;
-    if (std::max(std::abs(way.x), std::abs(way.y)) < lookout.range && lookout.connection &&
-        IsInsideVision(lookout.position, target, lookout.range))
+    const bool isNear = std::max(std::abs(way.x), std::abs(way.y)) < lookout.range &&
+                        IsInsideVision(lookout.position, target, lookout.range);
+    if ((isNear || identity.isSeenFromAfar) && lookout.connection)
       observers.Add(*lookout.connection);
   }
 }

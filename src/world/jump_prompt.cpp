@@ -4,9 +4,9 @@
 
 #include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
+#include "client/view/world_input.h"
 #include "combat/player_health.h"
 #include "engine/text.h"
 #include "engine/world.h"
@@ -15,7 +15,6 @@
 static constexpr double secondsBetweenNotices = 3;
 
 void JumpPrompt::OnUpdate() {
-  WatchDamage();
   const auto& ship = *Get<MapZoneManager>();
   const MapEdge* edge = LoginManager::IsGameplayReady() ? ship.ReachedEdge() : nullptr;
   const std::string map = edge ? ship.FindZone(ship.currentMapId)->*edge->neighbour : "";
@@ -38,15 +37,11 @@ void JumpPrompt::OnUpdate() {
 }
 
 // The server refuses after any damage, so the player need not ask.
-void JumpPrompt::WatchDamage() {
-  const auto* health = Get<PlayerHealth>();
-  if (!health) return;
-  if (health->hp < lastHp) lockedUntil = GetWorld().time + MapZoneManager::jumpLockAfterDamage;
-  lastHp = health->hp;
-}
-
 int JumpPrompt::SecondsLocked() const {
-  return int(std::ceil(std::max(lockedUntil - GetWorld().time, 0.0)));
+  const auto* health = Get<PlayerHealth>();
+  if (!health) return 0;
+  const double end = health->lastDamagedTime + MapZoneManager::jumpLockAfterDamage;
+  return int(std::ceil(std::max(end - GetWorld().time, 0.0)));
 }
 
 void JumpPrompt::Offer(bool isPossible) {

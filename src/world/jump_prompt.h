@@ -12,14 +12,12 @@ class JumpPrompt : public Component {
   void OnDestroy() override;
 
  private:
-  void WatchDamage();
   int SecondsLocked() const;
   void Offer(bool isPossible);
   void Refuse(const std::string& map, int seconds);
   void Jump();
 
-  int lastHp = -1;  // none seen yet
-  double lockedUntil = 0, keyWorksAt = 0, nextNotice = 0;
+  double keyWorksAt = 0, nextNotice = 0;
   std::string refusedMap;
   bool isOffered = false;
   ScreenText firstHint{"MapHintText", 22.5f, {0.5f, 0}, {0, 116}, {400, 30}};

@@ -178,6 +178,7 @@ void ServerTropicalSystem::SpawnBoss(Vec3 wreck) {
   ship.isTropicalBoss = true;
   ship.isAdmiralBoss = true;
   boss = ship;
+  ship.Identity()->isSeenFromAfar = true;  // he is hunted by the minimap
   NetServer::Current().Spawn(object);
   TellPlayersInside(TropicalBossEventMessage{bossAppears, object.Position(), bossType.npcName});
 }

@@ -4,6 +4,7 @@
 
 #include "client/hud/action_bar.h"
 #include "client/hud/reward_notification_ui.h"
+#include "combat/player_health.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "net/net_client.h"
@@ -37,8 +38,11 @@ static void Announce(const TropicalBossEventMessage& news) {
 void TropicalClientUI::OnCreate() {
   NetClient& client = NetClient::Current();
   client.Handle<TropicalCountdownMessage>(*this, [this](auto& message) {
+    const int before = secondsLeft;
     secondsLeft = message.kind ? std::max(message.seconds, 0) : 0;
     ShowBar();
+    if (!before) countdownBegan = GetWorld().time;
+    if (before && !secondsLeft) After(0.1, [this] { TellOfHit(); });
   });
   client.Handle<TropicalStateMessage>(*this, [this](auto& message) { state = message; });
   client.Handle<TropicalBossEventMessage>(*this, Announce);
@@ -64,6 +68,12 @@ void TropicalClientUI::ShowBar() {
     bar->Show("TELEPORT OUT OF TROPICAL MAP", "", [this] { Leave(); });
   else
     bar->Hide();
+}
+
+// A moment later, as the lost hit points may come behind the countdown's end.
+void TropicalClientUI::TellOfHit() {
+  if (Get<PlayerHealth>()->lastDamagedTime >= countdownBegan)
+    RewardNotificationUI::ShowLine("A hit has stopped the teleport.");
 }
 
 void TropicalClientUI::Leave() {

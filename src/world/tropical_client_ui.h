@@ -20,9 +20,11 @@ class TropicalClientUI : public Component {
  private:
   static const TropicalStateMessage& State();
   void ShowBar();
+  void TellOfHit();
   void Leave();
 
   TropicalStateMessage state{.killTarget = 75};
   int secondsLeft = 0;  // of a countdown; 0: there is none
+  double countdownBegan = 0;
   Cooldown leaveRequest;
 };

@@ -1,6 +1,9 @@
 #include "client/harbour.h"
+#include "client/hud/notices.h"
 #include "client/hud/reward_notification_ui.h"
+#include "npc/npc_ship.h"
 #include "protocol/event_map_messages.h"
+#include "visibility/match_distance_interest_management.h"
 #include "world/map_zone_manager.h"
 #include "world/tropical_client_ui.h"
 
@@ -27,6 +30,9 @@ class EventMapScreen : public testing::Test, protected Harbour {
   void PressBar() {
     Input::Get().Click(Element("dezidurteleport").Get<RectTransform>()->ScreenBounds().Center());
     StepFor(0.1);
+  }
+  static std::string LastLine() {
+    return RewardNotificationUI::Instance()->GetObject().GetAllBelow<Text>().back()->GetText();
   }
   std::string asked;
 };
@@ -56,26 +62,70 @@ TEST_F(EventMapScreen, TheBarCountsAndLeadsOut) {
   EXPECT_EQ(Bar(), "");
 }
 
+TEST_F(EventMapScreen, AHitThatEndsACountdownIsTold) {
+  EnterWorld();
+  TakeNotices(player);
+  for (const bool isHit : {false, true}) {
+    Say(TropicalCountdownMessage{2, 10});
+    StepFor(0.1);
+    {
+      WorldScope scope(server);
+      if (isHit) client->Player()->Get<PlayerHealth>()->TakeDamage(1);
+    }
+    Say(TropicalCountdownMessage{0, -1});
+    StepFor(0.2);
+    EXPECT_EQ(TakeNotices(player), isHit ? "A hit has stopped the teleport." : "");
+  }
+}
+
 TEST_F(EventMapScreen, TheBossIsAnnouncedAndCounted) {
   EnterWorld();
   GoTo("TropicalMap");
   Say(TropicalStateMessage{75, 75, true, true});
   EXPECT_TRUE(TropicalClientUI::BossActive());
   EXPECT_EQ(TropicalClientUI::KillCount(), 75);
-  const auto lastLine = [&] {
-    return RewardNotificationUI::Instance()->GetObject().GetAllBelow<Text>().back()->GetText();
-  };
   const std::pair<const char*, const char*> names[] = {
       {"", "The Boss"}, {"Tropical Leviathan", "Tropical Leviathan"}};
   for (const auto& [name, shown] : names) {
     Say(TropicalBossEventMessage{1, LocalPlayer()->GetObject().Position() + Vec3(1, 1), name});
-    EXPECT_TRUE(lastLine().find(shown) != std::string::npos) << lastLine();
+    EXPECT_TRUE(LastLine().find(shown) != std::string::npos) << LastLine();
   }
   EXPECT_TRUE(player.FindActive("BossSpawnText"));
   StepFor(4.1);
   EXPECT_FALSE(player.FindActive("BossSpawnText"));
   Say(TropicalBossEventMessage{.kind = 2});
-  EXPECT_EQ(lastLine(), "The Tropical Boss has been defeated!");
+  EXPECT_EQ(LastLine(), "The Tropical Boss has been defeated!");
+}
+
+TEST_F(EventMapScreen, TheMinimapShowsTheBossFromAfar) {
+  {
+    WorldScope scope(server);
+    net.SetInterest(server.FindFirst<MatchDistanceInterestManagement>());
+  }
+  EnterWorld();
+  GoTo("TropicalMap");
+  const Vec3 place = LocalPlayer()->GetObject().Position() + Vec3(60, 30);
+  NpcShip* boss;
+  {
+    WorldScope scope(server);
+    boss = server.Instantiate(*server.Template("TropicalLeviathan"), place).Get<NpcShip>();
+    boss->mapId = "TropicalMap";
+    boss->isAdmiralBoss = boss->isTropicalBoss = true;
+    boss->Identity()->isSeenFromAfar = true;
+    net.Spawn(boss->GetObject());
+  }
+  StepFor(4);
+  ASSERT_TRUE(player.FindActive("NPCDot"));
+  const Vec2 way = player.FindActive("NPCDot")->Get<RectTransform>()->ScreenBounds().Center() -
+                   Element("PlayerDot").Get<RectTransform>()->ScreenBounds().Center();
+  EXPECT_GT(way.x, 5);
+  EXPECT_GT(way.y, 5);
+  {
+    WorldScope scope(server);
+    boss->TakeDamage(+boss->hp, *client, false, false);
+  }
+  StepFor(0.1);
+  EXPECT_EQ(LastLine(), "Raid Map Design unlocked permanently!") << "who sinks him hears of it";
 }
 
 TEST_F(EventMapScreen, NothingOutlastsTheConnection) {

@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "client/hud/action_bar.h"
+#include "client/hud/notices.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/localization_manager.h"
 #include "engine/draw/sprite_renderer.h"
@@ -213,10 +214,53 @@ TEST_F(LoginScreenTest, LogoutCountsDownAndCanBeCancelled) {
   }
   StepFor(0.5);
   EXPECT_EQ(TextOf("DisconnectOverlay"), "Logout complete.");
+  EXPECT_EQ(TextOf("Note"), "");
   EXPECT_FALSE(IsShown("LOGIN/REGISTERSYSTEM"));
   Click("Btn_Log in again");
   EXPECT_FALSE(IsShown("DisconnectOverlay"));
   EXPECT_EQ(Heard(), "nonce for Anne, login of Anne");
+}
+
+TEST_F(LoginScreenTest, WhateverAnIdlePlayerDoesKeepsHim) {
+  EnterWorld();
+  const auto touch = [] { Input::Get().TouchDown(1, {5, 5}); };
+  const auto press = [] { Input::Get().Press('k'); };
+  for (const std::function<void()>& act : {std::function<void()>(press), {touch}}) {
+    Say(LogoutCountdownMessage{10});
+    EXPECT_EQ(Heard(), "");
+    act();
+    EXPECT_EQ(Heard(), "cancel logout");
+    EXPECT_FALSE(IsShown("dezidurlogout"));
+  }
+  Input::Get().TouchUp(1, {5, 5});
+  Click("Logout");
+  Say(LogoutCountdownMessage{10});
+  press();
+  EXPECT_EQ(Heard(), "logout") << "he wants to go";
+  Say(LogoutCountdownMessage{-1});
+  StepFor(5);
+
+  Say(LogoutCountdownMessage{1});
+  {
+    WorldScope scope(server);
+    client->Close();
+  }
+  StepFor(0.5);
+  EXPECT_EQ(TextOf("Note"), "You had been idle.");
+}
+
+TEST_F(LoginScreenTest, ALostLineIsTold) {
+  EnterWorld();
+  TakeNotices(player);
+  const auto standStill = [this](double seconds) {
+    for (double end = time + seconds; time < end; player.Step(1 / 60.0)) time += 1 / 60.0;
+  };
+  standStill(1.9);  // the last word is up to a second old
+  EXPECT_EQ(TakeNotices(player), "");
+  standStill(2);
+  EXPECT_EQ(TakeNotices(player), "The connection is interrupted. Looking for the server...");
+  StepFor(4);
+  EXPECT_EQ(TakeNotices(player), "");
 }
 
 TEST_F(LoginScreenTest, RemembersThreeLogins) {

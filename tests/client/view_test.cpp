@@ -217,6 +217,7 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
 
   ASSERT_EQ(Sea::PlaceOf(*sea.ShipSeenBy(own, other)), Vec2(0, 4.25f));
 
+  const Vec2 sign = own.FindActive("QuestStatus")->Position().XY() + Vec2(0, 0.2f);
   struct Case {
     const char* on;
     Vec2 at;
@@ -227,6 +228,7 @@ TEST_F(ViewTest, ClicksThatMeanSomethingElse) {
                            {"a player's ship", {0, 4.25f}, 0, 1},
                            {"flotsam, which lies still", {-3, 0}, 1, 1},
                            {"an island", {-8.5f, 6.8f}, 0, 0},
+                           {"a quest giver's sign before it", sign, 1, 1},
                            {"a window", {3, 3}, 0, 0},
                            {"the view's edge", {0, -6.9f}, 0, 1}}) {
     EXPECT_EQ(OrdersAfter(test.at), test.left) << test.on;

@@ -134,9 +134,39 @@ TEST_F(FireControlTest, FiresByItselfAtWhoComesIntoRangeSoon) {
     place({0, 0.4f});
     sea.StepFor(0.1);
     EXPECT_EQ(own.IsFiring(), wait < 2) << wait;
+    EXPECT_EQ(Read(), wait < 2 ? "" : "Too far away.");
     Press('x');
   }
   EXPECT_TRUE(sea.Seen(client, ship).IsAlive());
+
+  place({0, 0});
+  sea.StepFor(0.3);
+  for (int i = 0; i < 5; ++i) {  // an impatient player hears of it, too
+    Press(' ');
+    sea.StepFor(0.5);
+  }
+  EXPECT_EQ(Read(), "Too far away.");
+}
+
+TEST_F(FireControlTest, ASunkPlayerStaysSelectedUntilHisWreckLeaves) {
+  World& other = sea.Join({3, 0});
+  auto& health = sea.Part<PlayerHealth>(other);
+  for (const bool isAttacked : {false, true}) {
+    Click({3, 0});
+    if (isAttacked) Press(' ');
+    EXPECT_EQ(own.IsFiring(), isAttacked);
+    health.TakeDamage(+health.hp);
+    sea.StepFor(0.8);
+    EXPECT_FALSE(own.IsFiring());
+    EXPECT_EQ(own.Selected(), &sea.Seen(client, health));
+    sea.StepFor(1.5);
+    EXPECT_FALSE(own.Selected() || own.Target());
+
+    health.ServerRespawn(15000);
+    sea.Part<MapZoneManager>(other).ServerTeleportToMap(sea.mapId, 0, 0);
+    sea.Place(other, {3, 0});
+    sea.StepFor(1);
+  }
 }
 
 TEST_F(FireControlTest, EndsWithTheRoundsTheRangeOrTheTarget) {

@@ -1,4 +1,5 @@
 #include "client/hud/ammo_selection_ui.h"
+#include "client/hud/notices.h"
 #include "combat/fight.h"
 #include "combat/fire_control.h"
 #include "combat/harpoon_attack_system.h"
@@ -98,6 +99,13 @@ TEST_F(HarpoonsTest, ADoubleClickHuntsUntilTheAnimalIsDead) {
   EXPECT_EQ(own.SelectedAnimal(), nullptr);
 
   auto& next = *sea.Seen(client, other).Get<AnimalEntity>();
+  TakeNotices(client);
+  own.harpoonRange = 0.5f;
+  for (int i = 0; i < 3; ++i) own.TrySelectAnimalFromClick(next);
+  EXPECT_FALSE(own.IsAutoAttacking());
+  EXPECT_EQ(TakeNotices(client), "Too far away.");
+  own.harpoonRange = 2;
+  own.DeselectOnly();
   for (int i = 0; i < 3; ++i) own.TrySelectAnimalFromClick(next);
   EXPECT_TRUE(own.IsAutoAttacking());
   auto& cannons = *own.Get<FireControl>();

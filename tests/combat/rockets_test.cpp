@@ -1,3 +1,4 @@
+#include "client/hud/notices.h"
 #include "combat/elmo_lightning_effect.h"
 #include "combat/elmo_projectile.h"
 #include "combat/elmo_slow_debuff.h"
@@ -175,22 +176,25 @@ TEST_F(RocketsTest, GoAtWhatTheCannonsAimAt) {
     });
     return before - CountIn(sea, client);
   };
-  EXPECT_EQ(use(rocket, nullptr), 0);
-  EXPECT_EQ(use(rocket, &far), 0);
-  EXPECT_EQ(use(rocket, &near), 1);
-  EXPECT_EQ(use(rocket, &near), 0) << "too soon";
+  TakeNotices(client);
+  const struct {
+    const char* rocketId;
+    const NpcShip* target;
+    int used;
+    const char* notice;
+  } cases[] = {{rocket, nullptr, 0, "Select a target first."},
+               {rocket, &far, 0, "Too far away."},
+               {rocket, &near, 1, ""},
+               {rocket, &near, 0, ""},  // too soon
+               {elmo, &near, 0, "Elmo's Fire is disabled in maps 1-1 and 1-2."}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(use(c.rocketId, c.target), c.used) << c.notice;
+    EXPECT_EQ(TakeNotices(client), c.notice);
+    use(c.rocketId, c.target);
+    EXPECT_EQ(TakeNotices(client), "") << "not twice at once";
+    sea.StepFor(1.5);
+  }
   EXPECT_LT(near.hp, near.maxHp);
-
-  const auto countNotices = [&] {
-    WorldScope scope(client);
-    return client.FindAny("RewardNotifContainer")->Children().size();
-  };
-  const size_t before = countNotices();
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(use(elmo, &near), 0);
-  EXPECT_EQ(countNotices(), before + 1);
-  sea.StepFor(1.5);
-  use(elmo, &near);
-  EXPECT_EQ(countNotices(), before + 2);
 }
 
 template <class T>

@@ -1,3 +1,4 @@
+#include "client/hud/notices.h"
 #include "combat/fight.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
@@ -52,6 +53,32 @@ TEST_F(ShipRepairTest, EndsWithAHit) {
   EXPECT_FALSE(repair.isRepairing);
   sea.StepFor(4);
   EXPECT_EQ(health.hp, 4009);
+}
+
+TEST_F(ShipRepairTest, TellsItsPlayerOfAHit) {
+  World& player = sea.Join({0, 1}, {.headless = false});
+  auto& ship = sea.Part<PlayerHealth>(player);
+  const auto& mending = sea.Part<ShipRepairSystem>(player);
+  const auto press = [&] {
+    sea.Order(player, [&] { sea.Own<ShipRepairSystem>(player).OnRepairClicked(); });
+    sea.StepFor(1.1);
+  };
+  ship.hp = 4000;
+  sea.StepFor(0.2);
+  TakeNotices(player);
+  press(), press();
+  EXPECT_FALSE(mending.isRepairing);
+  EXPECT_EQ(TakeNotices(player), "") << "his own will";
+  press();
+  EXPECT_TRUE(mending.isRepairing);
+  ship.TakeDamage(1);
+  sea.StepFor(0.2);
+  EXPECT_EQ(TakeNotices(player), "A hit has stopped the repair.");
+  ship.hp = 14000;
+  press();
+  sea.StepFor(3);
+  EXPECT_EQ(ship.hp, 15000);
+  EXPECT_EQ(TakeNotices(player), "");
 }
 
 TEST_F(ShipRepairTest, TakesOneOrderASecond) {

@@ -39,9 +39,11 @@ TEST(InputTest, EachChangeShowsForOneFrame) {
 
 TEST(InputTest, KeysKeepTheirNumbersAndNames) {
   const std::pair<int, const char*> names[] = {
-      {8, "Backspace"}, {27, "Escape"},   {32, "Space"},      {49, "Alpha1"},  {'w', "W"},
-      {127, "Delete"},  {273, "UpArrow"}, {304, "LeftShift"}, {323, "Mouse0"}, {324, "Mouse1"},
-      {0, "None"},      {255, "None"},    {5000, "None"}};
+      {8, "Backspace"},  {27, "Escape"},      {32, "Space"},
+      {49, "1"},         {'w', "W"},          {127, "Delete"},
+      {273, "Up arrow"}, {304, "Left Shift"}, {323, "Left mouse button"},
+      {47, "/"},         {0, "None"},         {255, "None"},
+      {5000, "None"}};
   for (auto& [code, name] : names) EXPECT_EQ(Key::NameOf(code), name);
   EXPECT_EQ(Key::FromDevice(0x40000052), Key::Up);
 }

@@ -63,6 +63,7 @@ class SoundTest : public testing::Test {
     number(size, 4);
     file << std::string(size, '\x11');
     file.close();
+    std::ofstream(folder / "resources/broken.wav") << "RIFF";
     SetAssetsFolder(folder);
   }
   ~SoundTest() override {
@@ -109,10 +110,12 @@ TEST_F(SoundTest, PlaysUntilItEndsOrIsTold) {
   loop.GetObject().SetActive(false);
   EXPECT_FALSE(loop.IsPlaying());
 
-  SoundSource& missing = Source(world, "no such sound");
-  missing.loop = true;
-  missing.Play();
-  EXPECT_TRUE(EndsWithin(missing, 5000));
+  for (const char* unheard : {"no such sound", "broken"}) {
+    SoundSource& source = Source(world, unheard);
+    source.loop = true;
+    source.Play();
+    EXPECT_TRUE(EndsWithin(source, 5000)) << unheard;
+  }
   World headless;
   SoundSource& deaf = Source(headless, "blip");
   deaf.Play();

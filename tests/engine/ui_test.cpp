@@ -269,7 +269,7 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   field.SetText("", false);
   field.wholeNumber = true;
   field.Type("-1x2-3");
-  EXPECT_EQ(field.GetText(), "-12");
+  EXPECT_EQ(field.GetText(), "123");
 
   // Copied, and pasted twice over itself, within one frame of a slow machine.
   field.wholeNumber = false;
@@ -281,8 +281,8 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   }
   input.Release(Key::LeftControl);
   Step();
-  EXPECT_EQ(field.GetText(), "-12-12");
-  field.SetText("-12");
+  EXPECT_EQ(field.GetText(), "123123");
+  field.SetText("123");
 
   // An edit ends before the click elsewhere.
   log.clear();
@@ -290,7 +290,7 @@ TEST_F(UiTest, FieldTakesWhatIsTyped) {
   button.Get<Button>()->clicked.Add(field, [&] { log += "click"; });
   input.Click(MiddleOf(button));
   Step();
-  EXPECT_EQ(log, ".-12click");
+  EXPECT_EQ(log, ".123click");
 }
 
 TEST_F(UiTest, ControlsLightUpUnderThePointer) {
@@ -351,6 +351,25 @@ TEST_F(UiTest, CaretStandsWhereTheMouseClicked) {
   input.Type(">");
   Step();
   EXPECT_GT(field.GetText().find('>'), 10u);
+}
+
+TEST_F(UiTest, AClickIntoANumberSelectsAll) {
+  Object& object = FromTemplate("input", {100, 100});
+  auto& field = *object.Get<InputField>();
+  field.wholeNumber = true;
+  field.SetText("0");
+  const Vec2 left = object.Get<RectTransform>()->ScreenBounds().Min() + Vec2{13, 20};
+  input.MoveMouse(left);
+  input.Press(Key::Mouse0);
+  input.MoveMouse(left + Vec2{3, 0});  // no hand is still
+  input.Release(Key::Mouse0);
+  input.Type("5");
+  Step();
+  EXPECT_EQ(field.GetText(), "5");
+  input.Click(left);  // a second one puts the caret
+  input.Type("2");
+  Step();
+  EXPECT_EQ(field.GetText(), "25");
 }
 
 TEST_F(UiTest, ControlsChangeAndNotifyOnce) {

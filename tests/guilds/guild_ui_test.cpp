@@ -5,6 +5,7 @@
 #include "client/harbour.h"
 #include "client/hud/reward_notification_ui.h"
 #include "protocol/guild_messages.h"
+#include "world/ship_identity.h"
 
 namespace {
 
@@ -38,6 +39,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
     net.Handle<GuildInfoRequestMessage>([this](Connection& from, auto&) { from.Send(guild); });
     net.Handle<GuildKickMessage>(
         [this](Connection&, GuildKickMessage& order) { kicked.push_back(order.targetPlayerId); });
+    net.Handle<GuildDisbandMessage>([this](Connection&, auto&) { ++disbandings; });
     net.Handle<GuildSendGoldMessage>(
         [this](Connection&, GuildSendGoldMessage& order) { sent.push_back(order.amount); });
   }
@@ -72,6 +74,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
 
   GuildInfoResponseMessage guild = SomeGuild(GuildRole::Leader);
   std::vector<int> kicked;
+  int disbandings = 0;
   std::vector<int64_t> sent;
 };
 
@@ -109,6 +112,16 @@ TEST_F(GuildWindowTest, OrdersOnce) {
     EXPECT_EQ(popup.IsActive(), amount == std::string("0"));
   }
   EXPECT_EQ(sent, std::vector<int64_t>{5000});
+
+  for (const char* answer : {"Cancel", "Confirm"}) {
+    Press(Element("DisbandBtn"));
+    EXPECT_EQ(disbandings, 0);
+    Object& dialog = Element("DialogCanvas");
+    EXPECT_EQ(TextOf(*dialog.FindBelow("Question")),
+              "Disband Loot? The guild and its 1,234,567 gold and 89,012 pearls will be lost.");
+    Press(*dialog.FindBelow(answer));
+  }
+  EXPECT_EQ(disbandings, 1);
 }
 
 TEST_F(GuildWindowTest, TellsWhatBecameOfAnApplication) {
@@ -124,6 +137,23 @@ TEST_F(GuildWindowTest, TellsWhatBecameOfAnApplication) {
     Say(answer);
     EXPECT_EQ(Notice(), notice);
   }
+}
+
+TEST_F(GuildWindowTest, WhoIsAcceptedLearnsItFromHisShip) {
+  const auto setTag = [&](const char* tag) {
+    {
+      WorldScope scope(server);
+      client->Player()->Get<ShipIdentity>()->SetGuildTag(tag);
+    }
+    StepFor(0.3);
+  };
+  setTag("AAA");
+  EXPECT_EQ(Notice(), "Welcome to the guild [AAA]!");
+  EXPECT_EQ(TextOf("MyGName"), "(12) Loot");
+
+  guild = {};
+  setTag("");  // he has been removed
+  EXPECT_EQ(GuildUI::CachedMyRole(), GuildRole::Member);
 }
 
 TEST_F(GuildWindowTest, ShowsNothingOfAGuildThatIsGone) {

@@ -66,6 +66,16 @@ TEST_F(ShopWindowTest, EveryCardSellsWhatItShows) {
   EXPECT_FALSE(harbour.IsShown("Filter_6"));
 }
 
+TEST_F(ShopWindowTest, ANewShipComesWithAdvice) {
+  LocalPlayer()->Get<MarketUI>()->CmdBuyElite(1);
+  harbour.StepFor(1);
+  std::string lines;
+  for (Object* line : harbour.Element("RewardNotifContainer").Children())
+    lines += line->Get<Text>()->GetText() + '\n';
+  for (const char* advice : {"Repair her.\n", "Choose her looks in the depot.\n"})
+    EXPECT_NE(lines.find(advice), lines.npos) << lines;
+}
+
 struct WithoutShopInScene : ShopWindowTest {
   WithoutShopInScene() : ShopWindowTest(false) {}
 };
@@ -83,7 +93,7 @@ TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
   auto& amount = *card.FindBelow("QtyInput")->Get<InputField>();
   const struct {
     const char *typed, *kept;
-  } cases[] = {{"-5", "0"}, {"", "0"}, {"123456", "12345"}, {"7", "7"}};
+  } cases[] = {{"-5", "5"}, {"", "0"}, {"123456", "12345"}, {"7", "7"}};
   for (auto& c : cases) {
     amount.SetText("");
     amount.Focus();

@@ -124,7 +124,7 @@ TEST_F(SeaPopulation, AnAdmiralAvengesTwentyShips) {
   EXPECT_FALSE(sunk);
 }
 
-TEST(MapSpawner, GoesOnWithoutAMissingTemplate) {
+TEST(MapSpawner, GoesOnWithoutAMissingTemplateOrSea) {
   LogCapture log;
   Sea sea;
   struct Spawner : AnimalSpawner {
@@ -134,12 +134,14 @@ TEST(MapSpawner, GoesOnWithoutAMissingTemplate) {
     }
   };
   auto& spawner = sea.server.Create("Spawner").Add<Spawner>();
-  spawner.extraMapIds = {"", "1-2"};
+  spawner.extraMapIds = {"", "1-2", "nowhere"};
   sea.StepFor(0.1);
-  EXPECT_EQ(NetServer::Current().objects.Count(), 4u);
-  EXPECT_EQ(log.Count("Whale has no template"), 2);
-  spawner.SpawnForMap("2-1");
   EXPECT_EQ(NetServer::Current().objects.Count(), 6u);
+  EXPECT_EQ(log.Count("Whale has no template"), 3);
+  EXPECT_EQ(log.Count("[nowhere] SeaBounds not found! Animals will spawn"), 1);
+  spawner.SpawnForMap("2-1");
+  EXPECT_EQ(NetServer::Current().objects.Count(), 8u);
+  EXPECT_EQ(log.Count("SeaBounds not found"), 1);
   sea.server.Destroy(&spawner.GetObject());
   sea.Step();
   EXPECT_EQ(NetServer::Current().objects.Count(), 0u);

@@ -1,3 +1,4 @@
+#include "client/hud/notices.h"
 #include "engine/colliders.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/grid.h"
@@ -5,6 +6,7 @@
 #include "persistence/player_save.h"
 #include "quests/quest_giver.h"
 #include "quests/quest_manager.h"
+#include "quests/quest_npc_ui.h"
 #include "world/edge_spawn_safety.h"
 #include "world/grid_pathfinder.h"
 
@@ -37,6 +39,40 @@ TEST(QuestIslandIcon, ShowsWhatThePlayerCanDoThere) {
   setFirstQuest(2);
   expectSign("1-1", "5", false);
   expectSign("1-2", "3", true);
+}
+
+TEST(QuestIslandIcon, AnswersEveryClick) {
+  Sea sea;
+  World& client = sea.Join({.headless = false});
+  {
+    WorldScope scope(client);
+    client.Instantiate(*client.Template("screens/quests/dialog"));
+  }
+  Object& ship = sea.ServerShip(client).GetObject();
+  const struct {
+    const char* mapId;
+    float distance;
+    bool isSignAButton;
+    const char* notice;
+  } cases[] = {{"1-1", 9, false, "Sail closer."},
+               {"1-2", 9, false, "No quest here now."},
+               {"1-2", 3, false, "No quest here now."},
+               {"1-1", 3, true, ""}};
+  for (const auto& c : cases) {
+    SendToGiver(ship, c.mapId, c.distance);
+    sea.StepFor(0.6);
+    TakeNotices(client);
+    WorldScope scope(client);
+    for (auto* giver : client.FindAll<QuestIslandIcon>()) {
+      if (giver->mapId != c.mapId) continue;
+      const Vec2 sign = giver->GetObject().Child("QuestStatus")->Position().XY();
+      EXPECT_TRUE(giver->IsAt(giver->GetObject().Position().XY()));
+      EXPECT_EQ(giver->IsAt(sign), c.isSignAButton) << c.notice;
+      giver->TryHandleClickFromWorldInput();
+    }
+    EXPECT_EQ(TakeNotices(client), c.notice);
+    EXPECT_EQ(QuestNpcUI::CreateInstance()->IsVisibleForMap(c.mapId), c.isSignAButton);
+  }
 }
 
 TEST(QuestIslandIcon, ShipsReachEveryGiver) {

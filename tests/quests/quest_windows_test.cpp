@@ -1,3 +1,4 @@
+#include "client/kit/tooltip.h"
 #include "client/kit/window.h"
 #include "client/menus/quest_tracker_ui.h"
 #include "client/shell/localization_manager.h"
@@ -106,6 +107,14 @@ TEST_F(QuestWindowsTest, TheDialogFollowsItsQuest) {
   Set("quest_1_3", {.state = 3});
   EXPECT_TRUE(Shows(details, "Quest Completed!"));
   EXPECT_FALSE(Part("QuestPanel", "Redeem rewardBtn").IsActive());
+}
+
+TEST_F(QuestWindowsTest, EveryRewardHasAName) {
+  ShowQuest("quest_1_1", "1-1");
+  std::string names;
+  for (Object* reward : Part("QuestPanel", "RewardIcons").Children())
+    if (reward->IsActive()) names += reward->Get<Tooltip>()->GetTip().title + ", ";
+  EXPECT_EQ(names, "Gold, Experience points, Flares, ");
 }
 
 TEST_F(QuestWindowsTest, ADoubleClickOnASlowLineAcceptsOnce) {

@@ -121,7 +121,9 @@ TEST_F(HallOfFameTest, ListsChangeEveryHalfHour) {
   DatabaseConnection(connectionString)
       .Execute("INSERT INTO guilds (name, tag, leader_id) VALUES ('Corsairs', 'COR', 1)");
   DatabaseConnection(connectionString)
-      .Execute("INSERT INTO guild_members (guild_id, player_id) VALUES (1, 1), (1, 2)");
+      .Execute(
+          "INSERT INTO guild_members (guild_id, player_id) "
+          "SELECT 1, id FROM accounts WHERE username IN ('player0', 'anne')");
   StartServer();
   TestPlayer& player = LogInAndListen("anne");
   const auto names = [](const std::optional<std::vector<HallOfFameEntry>>& entries) {
@@ -141,8 +143,9 @@ TEST_F(HallOfFameTest, ListsChangeEveryHalfHour) {
   }
   EXPECT_EQ(AskForList(player, 2).myRank, 10);
   const HallOfFameResponseMessage guilds = AskForList(player, 1);
-  EXPECT_EQ(names(guilds.topEntries), "1 Corsairs 1999 ");
-  EXPECT_TRUE(guilds.nearEntries->empty());
+  EXPECT_EQ(names(guilds.topEntries), "1 Corsairs 1890 ");
+  EXPECT_EQ(names(guilds.nearEntries), "1 Corsairs 1890 ");
+  EXPECT_EQ(guilds.myRank, 1);
 
   lists.clear();
   for (int i = 0; i < 100; ++i) {

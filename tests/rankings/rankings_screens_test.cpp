@@ -61,4 +61,22 @@ TEST_F(RankingsScreensTest, TheLastChosenListAppears) {
   EXPECT_EQ(asked, 2);
 }
 
+TEST_F(RankingsScreensTest, FreePlacesAndTheFirstOfAllAreNamed) {
+  {
+    WorldScope scope(server);
+    net.Handle<HallOfFameRequestMessage>([](Connection& from, HallOfFameRequestMessage&) {
+      from.Send(HallOfFameResponseMessage{});
+    });
+  }
+  Click("trophy");
+  StepFor(0.3);
+  EXPECT_EQ(FirstOf("TopArea", "NameText"), AsWritten("-"));
+
+  Click("TabYR");
+  Say(HallOfFameMyRankResponseMessage{
+      .currentMedal = 18, .myRank = 1, .selfEntry = {1, "Anne", "", 500, 18}});
+  EXPECT_EQ(TextOf("YRAhead"), "Ahead of you\nYou are first one\n#1 Anne");
+  EXPECT_TRUE(Element("YRAheadMedalImg").Get<Image>()->sprite);
+}
+
 }  // namespace

@@ -1,6 +1,9 @@
 #include "social/chat_ui.h"
 
 #include "../client/harbour.h"
+#include "client/hud/notices.h"
+#include "engine/draw/screen.h"
+#include "engine/draw/stage.h"
 #include "protocol/chat_messages.h"
 
 namespace {
@@ -62,6 +65,19 @@ TEST_F(ChatWindowTest, AnswersClicks) {
   EXPECT_EQ(Field().GetText(), "/w Hollow hi");
 }
 
+TEST_F(ChatWindowTest, KeepsItsCrossAsTheViewChanges) {
+  EnterWorld();
+  Open();
+  for (int width : {2400, 1280}) {
+    Stage::Get().Open(Screen::InMemory(width, 720));
+    StepFor(0.1);
+    const auto edge = [&](const char* part) {
+      return Element("ChatMenu").FindBelow(part)->Get<RectTransform>()->ScreenBounds().Max().x;
+    };
+    EXPECT_NEAR(edge("CloseButton"), edge("image"), 5) << width;
+  }
+}
+
 TEST_F(ChatWindowTest, RemembersWhatWasSaidWhileLoading) {
   PressLogin();
   AcceptLogin();
@@ -79,6 +95,22 @@ TEST_F(ChatWindowTest, RemembersWhatWasSaidWhileLoading) {
   EXPECT_EQ(std::ranges::count(chat, '\n'), 49);
   Click("TabGlobal");
   EXPECT_NE(History().find("Welcome to Global chat."), std::string::npos);
+}
+
+TEST_F(ChatWindowTest, AWhisperThatNobodySeesIsANotice) {
+  EnterWorld();
+  TakeNotices(player);
+  const auto hear = [&](const std::string& text, int senderId = 17) {
+    Say(ChatWhisperReceiveMessage{"Hollow", senderId, "SEA", text, ChatChannel::Chat, "Anne"});
+    return TakeNotices(player);
+  };
+  EXPECT_EQ(hear("Gold <b>"), "Hollow: Gold <b>");
+  EXPECT_EQ(hear(std::string(200, 'x')), "Hollow: " + std::string(72, 'x') + "...");
+  EXPECT_EQ(hear("an answer of the server", 0), "");
+  Open();
+  EXPECT_EQ(hear("hi"), "");
+  Click("TabGlobal");
+  EXPECT_EQ(hear("hi"), "Hollow: hi");
 }
 
 TEST_F(ChatWindowTest, ForgetsWithThePlayer) {

@@ -62,6 +62,19 @@ TEST(Interest, PlayersSeeWhatIsNearOnTheirMap) {
   }
 }
 
+TEST(Interest, SomeAreSeenAllOverTheirMap) {
+  Server server;
+  NetIdentity& boss = server.Spawn({1000, 0});
+  boss.isSeenFromAfar = true;
+  Connection& player = server.Join(server.Make({}));
+  Connection& stranger = server.Join(server.Make({}), Server::abroad);
+  for (const char* when : {"at once", "later"}) {
+    EXPECT_TRUE(boss.IsObservedBy(player)) << when;
+    EXPECT_FALSE(boss.IsObservedBy(stranger)) << when;
+    server.net.RebuildObservers(boss);
+  }
+}
+
 TEST(Interest, HiddenShipsAreSeenByTheirOwnPlayerOnly) {
   Server server;
   Connection& other = server.Join(server.Make({}));

@@ -83,7 +83,10 @@ TEST_F(JumpPromptTest, ButtonAndKeyAppearWhereAJumpIsPossible) {
 
   SailTo({150 - 29.6f, 0});
   ASSERT_TRUE(isOffered());
-  ServerShip(*player).Get<PlayerHealth>()->hp -= 10;
+  {
+    WorldScope onServer(server);
+    ServerShip(*player).Get<PlayerHealth>()->hp -= 10;
+  }
   StepFor(0.5);
   EXPECT_FALSE(isOffered());
   EXPECT_EQ(Shown("MapHintText2"), "<color=white>You were damaged recently. Wait 6s.</color>");

@@ -272,6 +272,40 @@ TEST_F(EventMap, EnoughSunkPiratesCallTheBoss) {
   EXPECT_EQ(anne.state.killCount, 1);
 }
 
+// They steer by what their own clients know of him, as a player does by the minimap.
+TEST_F(EventMap, FourPlayersLoseTheBossAndFindHimAgain) {
+  for (const char* name : {"anne", "ben", "eve", "tom"}) {
+    Join(name);
+    ServerShip(name)->Get<MapZoneManager>()->ServerTeleportToMap("TropicalMap", 0, 0);
+  }
+  StepFor(0.5);
+  SinkPirates(75, "anne");
+  const Vec2 middle = PlaceOf("anne");
+  NpcShip& boss = *Boss();
+  bool isHunt = true;
+  int hunts = 0;
+  for (const double end = time + 300; time < end; StepFor(0.5)) {
+    int arrived = 0;
+    for (Guest& guest : guests) {
+      ShipRouteMove& ship = *ServerShip(guest.player.Ship()->playerName);
+      WorldScope client(guest.player.world);
+      const NetIdentity* seen = FindSpawned(boss.NetId());
+      ASSERT_TRUE(seen) << "lost in hunt " << hunts;
+      const Vec2 target = seen->GetObject().Position().XY();
+      const Vec2 refuge = middle + Vec2{target.x > middle.x ? -45.f : 45.f, 0};
+      WorldScope back(*server);
+      const float distance = Distance(ship.GetObject().Position().XY(), target);
+      if (isHunt ? distance < 5 : distance > 25) ++arrived;
+      if (isHunt && distance < 5) boss.TakeDamage(1000, *ship.Owner(), false, false);
+      ship.ServerSetTarget(isHunt ? target : refuge);
+    }
+    if (arrived < 4) continue;
+    hunts += isHunt;
+    isHunt = !isHunt;
+  }
+  EXPECT_GE(hunts, 5);
+}
+
 TEST_F(EventMap, WithoutABossTheCounterRests) {
   server->Destroy(&server->FindFirst<ServerTropicalSystem>()->GetObject());
   server->Create("EventWithoutBoss").Add<ServerTropicalSystem>();

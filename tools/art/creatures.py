@@ -242,13 +242,13 @@ def drifting(shape, number):
     if number == 1:
         put(icons.chest, z=0.10, turn=14, tilt=9, size=0.52)
     if number == 2:
-        put(icons.keg, z=0.12, x=-0.10, turn=20, tilt=62, size=0.46)
-        put(icons.keg, False, z=0.05, x=0.30, y=0.22, turn=-50, tilt=75, size=0.38)
+        put(icons.keg, z=0.12, x=-0.14, turn=20, tilt=62, size=0.42)
+        put(icons.keg, False, z=0.05, x=0.19, y=0.20, turn=-50, tilt=75, size=0.34)
     if number == 3:
         put(icons.pearl, z=0.10, size=0.60)
     if number == 4:
-        put(icons.chest, z=0.06, x=-0.08, turn=-60, tilt=-12, size=0.42)
-        put(icons.keg, z=0.06, x=0.32, y=0.14, turn=30, tilt=20, size=0.34)
+        put(icons.chest, z=0.06, x=-0.14, turn=-60, tilt=-12, size=0.42)
+        put(icons.keg, z=0.06, x=0.25, y=0.14, turn=30, tilt=20, size=0.34)
     if number == 5:
         crate = Shape("crate")
         crate.box((0, 0, 0), (0.44, 0.44, 0.40), icons.pale_wood())

@@ -110,12 +110,26 @@ def logo():
     return picture.resize((900, 310), Image.LANCZOS)
 
 
-def quest_sign(text, colour):
-    size = (256, 256)
-    mask = Image.new("L", size)
-    ImageDraw.Draw(mask).text((128, 128), text, 255,
-                              ImageFont.truetype(prints.path("fontkryesor-bold", ".ttf"), 210),
-                              "mm")
+def letter(text):
+    mask = Image.new("L", (256, 256))
+    font = ImageFont.truetype(prints.path("fontkryesor-bold", ".ttf"), 210)
+    ImageDraw.Draw(mask).text((128, 128), text, 255, font, "mm")
+    return mask
+
+
+def scroll():
+    """A written sheet between its two rolls."""
+    mask = Image.new("L", (256, 256))
+    pen = ImageDraw.Draw(mask)
+    pen.rectangle((72, 60, 184, 196), 255)
+    for y, end in ((96, 164), (121, 164), (146, 138)):
+        pen.rounded_rectangle((92, y, end, y + 10), 5, 0)
+    for y in (40, 180):
+        pen.rounded_rectangle((52, y, 204, y + 36), 18, 255)
+    return mask
+
+
+def quest_sign(mask, colour):
     tones = ((0, tuple(c // 5 for c in colour)), (0.55, colour), (1, (255, 252, 226)))
     picture = shadow(mask.filter(ImageFilter.MaxFilter(17)), 3, 1.0)
     picture.alpha_composite(cast(mask, tones, 12, flat=0.66))
@@ -160,10 +174,10 @@ if __name__ == "__main__":
     prints.save("UI/logo", logo(), 256)
     prints.save("admiralhp", admiral_frame(), pixelsPerUnit=179)
     for number, look in {
-            1: ("…", (150, 150, 158)),
-            2: ("?", (150, 150, 158)),
-            3: ("!", (246, 186, 50)),
-            4: ("?", (246, 186, 50))
+            1: (scroll(), (150, 150, 158)),
+            2: (letter("?"), (150, 150, 158)),
+            3: (letter("!"), (246, 186, 50)),
+            4: (letter("?"), (246, 186, 50))
     }.items():
         prints.save(f"questreadyorno/{number}", quest_sign(*look))
     prints.save("questreadyorno/5", Image.new("RGBA", (128, 128)))

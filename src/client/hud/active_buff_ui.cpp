@@ -20,7 +20,7 @@ namespace {
 constexpr Color grey{0.45f, 0.45f, 0.45f};
 
 struct Buff {
-  const char *picture, *title, *text;
+  const char *picture, *title, *text;  // {0} in the text is the time
   // What stands below the picture, or none while the ship hasn't this buff.
   std::optional<std::string> (*time)(const Object& ship);
   bool (*isGrey)() = [] { return false; };
@@ -73,7 +73,8 @@ const Buff buffs[] = {
      },
      &TropicalClientUI::BossActive},
     {"premium", "Premium",
-     "+10% Repair HP and speed\n+10% Shop discount\n10,000 HP on respawn (vs 1,000)",
+     "+10% Repair HP and speed\n+10% Shop discount\n10,000 HP on respawn (vs 1,000)\n\n"
+     "<color=#FFC857>Time left: {0}</color>",
      [](const Object& ship) -> Shown {
        const auto& bag = *ship.Get<PlayerInventory>();
        if (!bag.IsPremium()) return {};
@@ -91,8 +92,11 @@ void ActiveBuffUI::OnStart() {
     const Buff& buff = buffs[i];
     const Element icon = &GetWorld().Instantiate(*panel->Child("Buff"), panel);
     icon("Icon").Picture(Sprites::Load(buff.picture));
-    icon("Frame").Hint([&buff] { return Tip{buff.title, buff.text}; });
-    icons[i] = {icon.Get(), icon("Icon").Get<Image>(), icon("Time").Get<Text>()};
+    Text& time = *icon("Time").Get<Text>();
+    icon("Frame").Hint([&buff, &time] {
+      return Tip{buff.title, Format(buff.text, time.GetText())};
+    });
+    icons[i] = {icon.Get(), icon("Icon").Get<Image>(), time, icon.Get<Tooltip>()};
   }
 }
 
@@ -103,7 +107,10 @@ void ActiveBuffUI::OnUpdate() {
     if (time && !icon.IsActiveSelf()) icon.SetSiblingIndex(icon.Parent()->Children().size());
     icon.SetActive(time.has_value());
     if (!time) continue;
-    icons[i].time->SetText(*time);
+    if (icons[i].time->GetText() != *time) {
+      icons[i].time->SetText(*time);
+      icons[i].tip->Refresh();
+    }
     icons[i].picture->color = buffs[i].isGrey() ? grey : Color();
   }
 }

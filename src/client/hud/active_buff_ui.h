@@ -6,6 +6,7 @@
 
 class Image;
 class Text;
+class Tooltip;
 
 // Shows what helps or hampers the own ship at the moment, and for how long. What began last stands
 // last, and the others close up when something ends.
@@ -20,6 +21,7 @@ class ActiveBuffUI : public Component {
     Ref<Object> object;
     Ref<Image> picture;
     Ref<Text> time;
+    Ref<Tooltip> tip;
   };
   static constexpr size_t count = 9;
   std::array<Icon, count> icons;  // as the table of buffs

@@ -7,7 +7,7 @@
 #include "client/hud/hotbar_slot.h"
 #include "client/hud/item_use.h"
 #include "client/kit/element.h"
-#include "client/kit/world_input.h"
+#include "client/view/world_input.h"
 #include "engine/key_codes.h"
 #include "engine/text.h"
 #include "engine/world.h"

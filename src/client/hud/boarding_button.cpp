@@ -1,8 +1,8 @@
 #include "client/hud/boarding_button.h"
 
 #include "client/kit/element.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
+#include "client/view/world_input.h"
 #include "combat/pirate_capture_system.h"
 #include "engine/ui/graphic.h"
 #include "engine/world.h"

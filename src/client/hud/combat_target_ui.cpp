@@ -9,6 +9,7 @@
 #include "engine/draw/curve.h"
 #include "engine/text.h"
 #include "engine/world.h"
+#include "net/net_client.h"
 #include "npc/animal_entity.h"
 #include "npc/npc_selection_ring.h"
 #include "npc/npc_ship.h"
@@ -37,7 +38,9 @@ void CombatTargetUI::OnDestroy() {
 void CombatTargetUI::OnUpdate() {
   if (UIConfigurator::IsActive()) return;
   const double time = GetWorld().time;
-  const auto seconds = float(GetWorld().deltaTime);
+  // Nobody has left whose shots can't be heard.
+  const bool isCutOff = NetClient::Current().SecondsOfSilence() > 1;
+  const float seconds = isCutOff ? 0 : float(GetWorld().deltaTime);
 
   target.secondsLeft -= seconds;
   FollowOwnAttack();

@@ -3,20 +3,22 @@
 #include <algorithm>
 
 #include "engine/object.h"
+#include "engine/ui/graphic.h"
 
-void FillBar::Bind(Object& picture) {
-  image = picture.Get<Image>();
-  if (!image) return;
-  image->pointerTarget = false;
+FillBar& FillBar::On(Object& picture) {
+  if (auto* known = picture.Get<FillBar>()) return *known;
+  auto& bar = picture.Add<FillBar>();
+  picture.Get<Image>()->pointerTarget = false;
   picture.SetSiblingIndex(0);
   auto& rect = *picture.Get<RectTransform>();
-  fullWidth = rect.Size().x;
-  rect.SetAnchoredPosition(rect.AnchoredPosition() - Vec2(rect.Pivot().x * fullWidth, 0));
+  bar.fullWidth = rect.Size().x;
+  rect.SetAnchoredPosition(rect.AnchoredPosition() - Vec2(rect.Pivot().x * bar.fullWidth, 0));
   rect.SetPivot({0, rect.Pivot().y});
+  return bar;
 }
 
 void FillBar::Show(float fraction, const Color& color) {
-  image->color = color;
-  auto& rect = *image->Get<RectTransform>();
+  Get<Image>()->color = color;
+  auto& rect = *Get<RectTransform>();
   rect.SetSize({fullWidth * std::clamp(fraction, 0.f, 1.f), rect.Size().y});
 }

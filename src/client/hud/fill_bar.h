@@ -1,15 +1,14 @@
 #pragma once
-#include "engine/ui/graphic.h"
+#include "engine/component.h"
+#include "engine/vector.h"
 
 // A bar that shrinks towards its left end. It is a picture of the scene, which has it at its full
 // width, below the texts beside it.
-class FillBar {
+class FillBar : public Component {
  public:
-  void Bind(Object& picture);
-  explicit operator bool() const { return bool(image); }
+  static FillBar& On(Object& picture);  // the same one every time
   void Show(float fraction, const Color& color);
 
  private:
-  Ref<Image> image;
   float fullWidth = 0;
 };

@@ -22,21 +22,15 @@ void HitPointBar::OnUpdate() {
     Object* frame = GetWorld().FindActive("Hp");
     Object* picture = frame ? frame->Child("jeta") : nullptr;
     if (!picture) return;
-    bar.Bind(*picture);
-    if (!bar) return;
+    bar = FillBar::On(*picture);
     text = frame->GetBelow<Text>();
     if (Object* repairButton = GetWorld().FindAny("riparimi")) hint = repairButton->Child("pulsim");
   }
   const auto& health = *Get<PlayerHealth>();
   const float fraction = float(health.hp) / float(std::max(+health.maxHp, 1));
-  bar.Show(fraction, ColorOf(fraction));
+  bar->Show(fraction, ColorOf(fraction));
   if (text) text->SetText(FormatGrouped(health.hp) + " / " + FormatGrouped(health.maxHp));
   if (hint) ShowHint(health);
-}
-
-// The next ship's bar finds the picture at its full width again.
-void HitPointBar::OnDestroy() {
-  if (bar) bar.Show(1, ColorOf(1));
 }
 
 void HitPointBar::ShowHint(const PlayerHealth& health) {

@@ -9,13 +9,12 @@ class PlayerHealth;
 class HitPointBar : public Component {
  public:
   void OnUpdate() override;
-  void OnDestroy() override;
 
  private:
   void ShowHint(const PlayerHealth& health);
 
   Ref<Text> text;
-  FillBar bar;
+  Ref<FillBar> bar;
   Ref<Object> hint;
   double damagedSince = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "client/hud/ammo_hotbar.h"
 #include "client/hud/item_face.h"
+#include "client/hud/item_use.h"
 #include "client/kit/element.h"
 #include "engine/ui/graphic.h"
 #include "market/item.h"
@@ -20,7 +21,7 @@ void HotbarSlot::Show(const std::string& itemId, bool isMarked) {
   slot.Select(isMarked);
   slot.Hint([itemId] {
     const Item* item = Item::Find(itemId);
-    return item ? Tip{item->displayName, item->Effect()} : Tip{"", "Drag an item here"};
+    return item ? ItemUse::Explain(*item) : Tip{"", "Drag an item here"};
   });
 }
 

@@ -64,10 +64,10 @@ ItemPopup::Row ItemPopup::RowOf(const std::string& itemId, const ItemUse& use) {
 }
 
 void ItemPopup::Fill(const Element& element, const Row& row) {
-  const Item& item = *Item::Find(row.itemId);
+  const Tip about = ItemUse::Explain(*Item::Find(row.itemId));
   element("Item").Get<ItemFace>()->Show(row.itemId);
-  element("Name").Say(item.displayName);
-  element("Effect").Say(item.Effect());
+  element("Name").Say(about.title);
+  element("Effect").Say(about.text);
   element("State").Say(row.state).Get<Text>()->color = row.color;
   element.Select(row.isOn);
   element.Get<ItemDrag>()->SetEnabled(row.isOwned);

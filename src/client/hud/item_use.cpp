@@ -4,12 +4,14 @@
 #include "client/hud/ammo_selection_ui.h"
 #include "client/hud/equipment_ability_ui.h"
 #include "client/hud/harpoon_selection_ui.h"
+#include "combat/npc_click_attack.h"
 #include "combat/rocket_attack_system.h"
 #include "combat/seers_vision_ability.h"
 #include "combat/speed_boost_ability.h"
 #include "engine/object.h"
+#include "engine/text.h"
 #include "market/item.h"
-#include "market/rocket_type_def.h"
+#include "market/item_catalogue.h"
 #include "net/net_identity.h"
 #include "player/player_inventory.h"
 
@@ -17,6 +19,28 @@
 static const NetIdentity* ReadyShip() {
   const NetIdentity* ship = LocalPlayer();
   return ship && ship->Get<AmmoHotbar>() ? ship : nullptr;
+}
+
+Tip ItemUse::Explain(const Item& item) {
+  static constexpr struct {
+    std::string_view itemId;
+    const char *name, *effect;
+  } texts[] = {
+      {"speed_stone", "Speed Stone", "+40% speed"},
+      {"seer_vision", "Seer's Vision", "Show ranges (3 min)"},
+      {"rocket_basic", "Rocket", "5,000-5,100 dmg | 8s cd"},
+      {"rocket_elmo", "Elmo's Fire", "-30% slow | 5 range"},
+      {"equip_armor", "Agwe's Armor", "-10% DMG Received"},
+      {"equip_tropical_ticket", "Tropical Map Ticket", "Click to enter (10s)"},
+  };
+  for (auto& [itemId, name, effect] : texts)
+    if (item.id == itemId) return {name, effect, {}};
+  if (const auto* harpoon = HarpoonTypeDef::Find(item.id))
+    return {item.displayName, Concat("Damage: ", harpoon->damage), {}};
+  const auto* ammo = AmmoTypeDef::Find(item.id);
+  if (ammo && ammo->ammoId != NpcClickAttack::RepairAmmoId)
+    return {item.displayName + " ammunition", Concat("Damage: ", ammo->damage), {}};
+  return {item.displayName, item.Effect(), {}};
 }
 
 ItemUse ItemUse::Of(std::string_view itemId) {

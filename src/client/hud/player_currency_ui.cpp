@@ -39,6 +39,6 @@ void PlayerCurrencyUI::OnUpdate() {
 
   if (!expBar)
     if (Object* frame = GetWorld().FindActive("Exp"))
-      if (Object* picture = frame->Child("expimage")) expBar.Bind(*picture);
-  if (expBar) expBar.Show(required > 0 ? float(purse->exp) / float(required) : 1, expColor);
+      if (Object* picture = frame->Child("expimage")) expBar = FillBar::On(*picture);
+  if (expBar) expBar->Show(required > 0 ? float(purse->exp) / float(required) : 1, expColor);
 }

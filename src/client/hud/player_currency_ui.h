@@ -11,5 +11,5 @@ class PlayerCurrencyUI : public Component {
 
  private:
   Ref<Text> goldText, pearlsText, expText;
-  FillBar expBar;
+  Ref<FillBar> expBar;
 };

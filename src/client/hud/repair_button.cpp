@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "client/hud/reward_notification_ui.h"
 #include "client/kit/element.h"
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/settings_menu.h"
+#include "client/view/world_input.h"
+#include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
 #include "engine/ui/graphic.h"
 #include "engine/world.h"
@@ -36,6 +38,8 @@ void RepairButton::OnDestroy() {
 }
 
 void RepairButton::Show(bool isRepairing) {
+  if (!isRepairing && Get<PlayerHealth>()->lastDamagedTime > began)
+    RewardNotificationUI::ShowLine("A hit has stopped the repair.");
   isShown = isRepairing;
   began = GetWorld().time;
   if (auto* sounds = GetWorld().FindFirst<SettingsMenu>())

@@ -30,7 +30,7 @@ void TargetFrame::Bind(Object* newFrame) {
   if (!frame) return;
   const Element parts(*frame);
   hitPoints = parts("_HpText").Get<Text>();
-  bar.Bind(*parts("_BarFill").Get());
+  bar = FillBar::On(*parts("_BarFill").Get());
   frame->SetActive(false);
 }
 
@@ -43,7 +43,7 @@ void TargetFrame::Show(const NetIdentity* who, const Color* barColor) {
   if (!health) return;
   const auto now = health->ReadHitPoints();
   const float fraction = now.Fraction();
-  bar.Show(fraction, barColor ? *barColor : WorldHealthBar::GetHealthColor(fraction));
+  bar->Show(fraction, barColor ? *barColor : WorldHealthBar::GetHealthColor(fraction));
   if (now == written) return;
   written = now;
   hitPoints->SetText(Concat(FormatGrouped(now.now), " / ", FormatGrouped(now.most)));

@@ -20,7 +20,7 @@ class TargetFrame {
 
   Ref<Object> frame;
   Ref<Text> hitPoints;
-  FillBar bar;
+  Ref<FillBar> bar;
   Ref<const NetIdentity> shown;
   WorldHealthBar::HitPoints written;
 };

@@ -13,11 +13,12 @@
 #include "engine/world.h"
 
 static const Registered<Tooltip> registered;
+static const Registered<ClearOfTips> registeredMark;
 
 namespace {
 
 constexpr float widestText = 400;           // units
-constexpr Vec2 besidePointer{24, -24};      // units, to the upper left corner
+constexpr float besidePointer = 24;         // units
 constexpr double fingerRestsFor = 0.35;     // seconds until a finger asks
 constexpr float restingFingerMovesBy = 10;  // pixels
 
@@ -40,7 +41,9 @@ class TooltipBox : public Component {
   void Place();
 
   Ref<Tooltip> shown;
+  Ref<Tooltip> pressed;  // silent until the pointer leaves it
   Ref<RectTransform> panel;
+  Ref<RectTransform> clear;  // what the tip may not cover, or none
   Vec2 touchedAt;
   double touchedSince = 0;
 };
@@ -80,6 +83,11 @@ Tooltip* TooltipBox::UnderPointer() {
 
 void TooltipBox::OnLateUpdate() {
   Tooltip* wanted = UnderPointer();
+  if (Input::Get().WentDown(Key::Mouse0))
+    pressed = wanted;
+  else if (pressed != wanted)
+    pressed = nullptr;
+  if (pressed) wanted = nullptr;
   if (!(shown == wanted)) {
     shown = wanted;
     if (shown) Fill();
@@ -89,6 +97,8 @@ void TooltipBox::OnLateUpdate() {
 }
 
 void TooltipBox::Fill() {
+  const auto* bar = shown->GetObject().GetAbove<ClearOfTips>();
+  clear = bar ? bar->Get<RectTransform>() : nullptr;
   const Tip tip = shown->GetTip();
   const Element box(panel->GetObject());
   box("Picture").Show(bool(tip.picture)).Picture(tip.picture);
@@ -102,15 +112,16 @@ void TooltipBox::Fill() {
   LayoutGroup::LayOutNow();
 }
 
-// Beside the pointer where there is room, and never under a finger.
+// Below the pointer where there is room, and never under a finger.
 void TooltipBox::Place() {
   const Rect screen = Input::Get().SafeArea();
   const RectFrame frame = RectFrame::Of(panel->GetObject());
   const float scale = frame.toScreen.y.Length();
   const Vec2 size = frame.box.Size() * scale, pointer = MobileInput::PointerPosition();
-  Vec2 corner = pointer + besidePointer * scale;
-  const bool isBelow = !MobileInput::HasTouch() && corner.y - size.y >= screen.y;
-  if (!isBelow) corner.y = pointer.y - besidePointer.y * scale + size.y;
+  const float gap = besidePointer * scale;
+  const Rect kept = clear ? clear->ScreenBounds() : Rect{pointer.x, pointer.y - gap, 0, 2 * gap};
+  const bool isBelow = !MobileInput::HasTouch() && kept.y - size.y >= screen.y;
+  Vec2 corner{pointer.x + gap, isBelow ? kept.y : kept.Max().y + size.y};
   corner.x = std::clamp(corner.x, screen.x, std::max(screen.x, screen.x + screen.width - size.x));
   corner.y = std::clamp(corner.y, std::min(screen.y + size.y, screen.y + screen.height),
                         screen.y + screen.height);
@@ -128,5 +139,9 @@ void Tooltip::OnCreate() {
 
 void Tooltip::SetTip(std::function<Tip()> next) {
   tip = std::move(next);
+  Refresh();
+}
+
+void Tooltip::Refresh() {
   if (IsRunning()) TooltipBox::Shared().Refresh(*this);
 }

@@ -17,6 +17,7 @@ class Tooltip : public Component {
  public:
   // Asked whenever the tip appears, and now if it is already there.
   void SetTip(std::function<Tip()> next);
+  void Refresh();  // what it tells has changed
   Tip GetTip() const { return tip ? tip() : Tip{title, text, {}}; }
 
   void Fields(FieldVisitor& field) override;
@@ -26,3 +27,6 @@ class Tooltip : public Component {
   std::function<Tip()> tip;
   std::string title, text;
 };
+
+// Marks a bar whose buttons are needed in a hurry: their tips stay beside the whole bar.
+class ClearOfTips : public Component {};

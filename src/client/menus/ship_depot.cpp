@@ -73,6 +73,7 @@ void ShipDepot::ShowGoal(const PlayerElite& fleet) const {
   page("ELPBar").Get<Slider>()->SetValue(share);
   page("ELPBar")("Text").Say(
       Concat(FormatGrouped(points), " / ", goal ? FormatGrouped(goal->elitePointsCost) : "MAX"));
+  page("GoalCaption").Show(goal);
   if (!goal) goal = EliteDef::Get(EliteDef::MaxEliteLevel);
   if (!goal) return;
   page("GoalName").Say(goal->displayName);

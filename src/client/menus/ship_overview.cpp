@@ -97,7 +97,8 @@ void ShipOverview::Show(const NetIdentity& player) const {
   page("Val_EP").Say(FormatGrouped(player.Get<PlayerCurrency>()->exp));
   page("Val_ELP").Say(FormatGrouped(elite.elitePoints));
   page("Val_BP").Say(BattlePoints(ship));
-  page("Val_Rank").Say(ship.medalIndex > 0 ? Concat("Medal ", ship.medalIndex) : "No Medal");
+  page("Val_Rank")
+      .Say(ship.medalIndex > 0 ? Concat("Medal ", AsWritten(Concat(ship.medalIndex))) : "No Medal");
   const float multiplier = ship.speedMultiplier;
   page("Val_Speed")
       .Say(Concat(FormatAtMost(ship.fieldsPerSecond * std::max(multiplier, 0.01f), 2), " /s  (x",

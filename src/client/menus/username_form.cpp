@@ -1,5 +1,6 @@
 #include "client/menus/username_form.h"
 
+#include "client/hud/reward_notification_ui.h"
 #include "client/kit/element.h"
 #include "client/kit/status_line.h"
 #include "client/menus/ship_menu_ui.h"
@@ -61,5 +62,8 @@ void UsernameForm::StopWaiting() {
 void UsernameForm::OnAnswer(bool isChanged, const std::string& text) {
   StopWaiting();
   if (isChanged) isTyped = false;
-  if (IsRunning()) status->Tell(text, isChanged ? Palette::green : Palette::red);
+  if (IsRunning())
+    status->Tell(text, isChanged ? Palette::green : Palette::red);
+  else
+    RewardNotificationUI::ShowLine(text);
 }

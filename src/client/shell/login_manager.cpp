@@ -270,10 +270,11 @@ void LoginManager::OnDisconnected(const std::string& reason) {
   if (IsClientActive()) return;  // the player is already on the way to a new connection
   const auto reasonOr = [&](const char* usual) { return reason.empty() ? usual : reason; };
   if (isLogoutCountdownActive) {
+    const char* note = isSentAway ? "You had been idle." : "";
     LeaveWorld();
     if (disconnectPanel)
       disconnectPanel->Show(
-          "Logout complete.", [this] { LogInAgain(); }, [this] { GetWorld().Quit(); });
+          "Logout complete.", note, [this] { LogInAgain(); }, [this] { GetWorld().Quit(); });
   } else if (isLoggedIn) {
     LeaveWorld();
     Fail(reasonOr("Unable to connect to server!"));

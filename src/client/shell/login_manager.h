@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/component.h"
+#include "engine/cooldown.h"
 #include "engine/signal.h"
 
 class Button;
@@ -76,6 +77,7 @@ class LoginManager : public Component {
   void HideLocalPlayerShip();
   void ShowLocalPlayerShip();
 
+  void WatchConnection();
   void RequestLogout();
   void OnLogoutCountdown(int seconds);
   void ResetLogoutUI();
@@ -104,5 +106,7 @@ class LoginManager : public Component {
   RoutineHandle entering;
 
   bool isLogoutCountdownActive = false;
+  bool isSentAway = false;  // the player did not ask for that countdown
+  Cooldown askingToLeave, silenceNotice;
   Ref<LogoutDisconnectPanelUI> disconnectPanel;
 };

@@ -11,8 +11,10 @@
 #include "client/shell/side_menu_toggle.h"
 #include "client/shell/ui_configurator.h"
 #include "client/view/client_freeze_detector.h"
+#include "client/view/mobile_input.h"
 #include "combat/player_health.h"
 #include "engine/draw/visual.h"
+#include "engine/input.h"
 #include "engine/text.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/selectable.h"
@@ -23,6 +25,8 @@
 #include "world/ship_route_move.h"
 
 // How LoginManager opens the world after a login, and how the player leaves it.
+
+static constexpr double longestAnswer = 5;  // seconds until a countdown that the player asked for
 
 static LoginManager* Current() { return World::Current().FindFirst<LoginManager>(); }
 
@@ -38,6 +42,17 @@ bool LoginManager::IsLoginLoadingScreenVisible() {
 
 void LoginManager::OnUpdate() {
   if (isShipHidden) HideLocalPlayerShip();
+  if (isSentAway && (Input::Get().FirstWentDown() || MobileInput::PointerDown(0))) CancelLogout();
+  if (isGameplayReady) WatchConnection();
+}
+
+// It takes much longer to be given up.
+void LoginManager::WatchConnection() {
+  static constexpr double patience = 3, noticeInterval = 3.5;
+  if (NetClient::Current().SecondsOfSilence() < patience || !silenceNotice.TryBegin(noticeInterval))
+    return;
+  if (auto* lines = RewardNotificationUI::Instance())
+    lines->AddLine("The connection is interrupted. Looking for the server...");
 }
 
 void LoginManager::OnLoadingProgress(float progress, const std::string& status) {
@@ -143,7 +158,9 @@ void LoginManager::ShowLocalPlayerShip() {
 
 void LoginManager::RequestLogout() {
   if (isLogoutCountdownActive) return CancelLogout();
-  if (isLoggedIn) NetClient::Current().Send(LogoutRequestMessage{});
+  if (!isLoggedIn) return;
+  askingToLeave.Begin(longestAnswer);
+  NetClient::Current().Send(LogoutRequestMessage{});
 }
 
 // The client itself knows best where its ship is while it comes to rest.
@@ -154,7 +171,10 @@ static void SetTeleportGrace(float seconds) {
 
 void LoginManager::OnLogoutCountdown(int seconds) {
   if (seconds == -1) return ResetLogoutUI();
-  if (!std::exchange(isLogoutCountdownActive, true)) SetTeleportGrace(15);
+  if (!std::exchange(isLogoutCountdownActive, true)) {
+    isSentAway = !askingToLeave.IsRunning();
+    SetTeleportGrace(15);
+  }
   if (auto* bar = ActionBar::For(ActionBar::Logout))
     bar->Show("CANCEL LOGOUT", Concat(seconds), [this] { CancelLogout(); });
 }
@@ -167,6 +187,7 @@ void LoginManager::CancelLogout() {
 
 void LoginManager::ResetLogoutUI() {
   if (!std::exchange(isLogoutCountdownActive, false)) return;
+  isSentAway = false;
   SetTeleportGrace(0);
   if (auto* bar = ActionBar::For(ActionBar::Logout)) bar->Hide();
 }

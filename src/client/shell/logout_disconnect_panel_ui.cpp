@@ -9,13 +9,16 @@ static const Registered<LogoutDisconnectPanelUI> registered;
 
 void LogoutDisconnectPanelUI::Fields(FieldVisitor& field) {
   field("titleText", titleText);
+  field("noteText", noteText);
   field("loginAgainButton", loginAgainButton);
   field("closeButton", closeButton);
 }
 
-void LogoutDisconnectPanelUI::Show(std::string_view title, std::function<void()> onLoginAgain,
+void LogoutDisconnectPanelUI::Show(std::string_view title, std::string_view note,
+                                   std::function<void()> onLoginAgain,
                                    std::function<void()> onClose) {
   LocalizationManager::Show(*titleText, title);
+  LocalizationManager::Show(*noteText, note);
   loginAgainButton->clicked.RemoveAll();
   loginAgainButton->clicked.Add(*this, std::move(onLoginAgain));
   closeButton->clicked.RemoveAll();

@@ -197,6 +197,7 @@ std::span<const char* const> Translations::Fragments() {
       "Cost:",
       "Crew role:",
       "Cooldown:",
+      "Time left:",
       "Slow duration:",
       "Vision Range permanent",
       "DMG permanent",

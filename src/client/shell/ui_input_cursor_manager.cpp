@@ -2,9 +2,9 @@
 
 #include <span>
 
-#include "client/kit/world_input.h"
 #include "client/view/local_ship_click_input.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "engine/draw/camera.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"

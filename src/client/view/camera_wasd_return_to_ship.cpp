@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/player_death_ui_manager.h"
 #include "client/shell/settings_menu.h"
 #include "client/view/mobile_hud_controls.h"
 #include "client/view/mobile_input.h"
 #include "client/view/viewport_frame_controller.h"
+#include "client/view/world_input.h"
 #include "combat/player_health.h"
 #include "engine/colliders.h"
 #include "engine/draw/camera.h"

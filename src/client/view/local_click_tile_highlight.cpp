@@ -1,11 +1,11 @@
 #include "client/view/local_click_tile_highlight.h"
 
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/settings_menu.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/local_ship_click_input.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "engine/colliders.h"
 #include "engine/draw/camera.h"
 #include "engine/fields.h"

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <array>
 
-#include "client/kit/world_input.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/login_manager.h"
 #include "client/shell/player_death_ui_manager.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/mobile_input.h"
+#include "client/view/world_input.h"
 #include "combat/player_health.h"
 #include "combat/ship_repair_indicator.h"
 #include "engine/colliders.h"
@@ -120,7 +120,7 @@ std::optional<Vec2> LocalShipClickInput::TargetOf(const Click& click) {
     }
   if (const GlitterEntity* glitter = FindGlitter(place))
     return glitter->GetObject().Position().XY();
-  if (IsIsland(place)) return {};
+  if (IsIsland(place)) return WaterBesideSign(place);
   if (!click.isForced && FindTarget(place)) return {};
   return place;
 }
@@ -144,6 +144,15 @@ uint32_t LocalShipClickInput::NpcLayers() const {
 
 bool LocalShipClickInput::IsIsland(Vec2 place) const {
   return grid && EdgeSpawnSafety::IsBlocked(grid.Get(), grid->At(place));
+}
+
+std::optional<Vec2> LocalShipClickInput::WaterBesideSign(Vec2 place) const {
+  bool isSign = false;
+  GetWorld().ForEach<QuestIslandIcon>(
+      [&](const QuestIslandIcon& giver) { isSign |= giver.IsSignAt(place); });
+  if (!isSign) return {};
+  static constexpr int farthest = 8;  // cells
+  return EdgeSpawnSafety::GetSafeGridPosition(grid.Get(), nullptr, Vec3(place), farthest, 0).XY();
 }
 
 GlitterEntity* LocalShipClickInput::FindGlitter(Vec2 place) const {
@@ -186,10 +195,7 @@ QuestIslandIcon* LocalShipClickInput::FindQuestIslandIcon(Vec2 place) const {
     if (auto* icon = hits[i]->GetObject().GetAbove<QuestIslandIcon>()) offer(*icon);
   if (nearest) return nearest;
   GetWorld().ForEach<QuestIslandIcon>([&](QuestIslandIcon& icon) {
-    const auto* picture = icon.GetObject().GetBelow<SpriteRenderer>(true);
-    if (!picture || !picture->IsEnabled()) return;
-    const Bounds bounds = picture->WorldBounds();
-    if (bounds.Contains(Vec3(place, bounds.center.z))) offer(icon);
+    if (icon.IsAt(place)) offer(icon);
   });
   return nearest;
 }

@@ -45,6 +45,7 @@ class LocalShipClickInput : public NetComponent {
   void Send(Vec2 target);
 
   bool IsIsland(Vec2 place) const;
+  std::optional<Vec2> WaterBesideSign(Vec2 place) const;  // of a quest giver, which stands ashore
   NetIdentity* FindOtherPlayer(Vec2 place) const;
   QuestIslandIcon* FindQuestIslandIcon(Vec2 place) const;
 

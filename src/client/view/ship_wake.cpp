@@ -43,13 +43,13 @@ void ShipWake::Emit(Vec2 course) {
     foam->Emit({.position = middle + seen(ahead * 0.85f + aside * (side * 0.1f)),
                 .velocity = seen(aside * (side * random.Float(0.55f, 0.75f))),
                 .life = random.Float(0.9f, 1.3f),
-                .size = size * random.Float(0.28f, 0.42f),
-                .color = white * Color{1, 1, 1, 0.45f}});
+                .size = size * random.Float(0.4f, 0.55f),
+                .color = white * Color{1, 1, 1, 0.6f}});
     foam->Emit({.position = middle + seen(ahead * -random.Float(0.8f, 1) +
                                           aside * (side * random.Float(0, 0.2f))),
                 .velocity = seen(aside * (side * random.Float(0.02f, 0.1f))),
                 .life = random.Float(1.2f, 1.9f),
-                .size = size * random.Float(0.4f, 0.6f),
-                .color = white * Color{1, 1, 1, 0.28f}});
+                .size = size * random.Float(0.6f, 0.8f),
+                .color = white * Color{1, 1, 1, 0.4f}});
   }
 }

@@ -60,6 +60,7 @@ const Mixer::Recording& Mixer::Ask(const std::string& sound) {
   Workers().Run([this, file, &recording] {
     std::lock_guard oneByOne(reading);
     Mix_Chunk* samples = Mix_LoadWAV(file.c_str());
+    SDL_TLSCleanup();  // SDL would keep an error's text for this thread, which it didn't start
     std::lock_guard lock(mutex);
     recording = {true, samples};
     for (Voice& voice : voices)

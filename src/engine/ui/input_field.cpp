@@ -112,8 +112,7 @@ void InputField::Type(std::string_view typed) {
     const std::string_view before = typed;
     const char32_t character = TakeCharacter(typed);
     if (character < ' ' || character == 0x7f) continue;
-    const bool sign = character == '-' && from == 0 && taken.empty();
-    if (wholeNumber && !sign && (character < '0' || character > '9')) continue;
+    if (wholeNumber && (character < '0' || character > '9')) continue;
     taken += before.substr(0, before.size() - typed.size());
   }
   if (!taken.empty()) Replace(from, to, taken);
@@ -221,14 +220,19 @@ void InputField::OnPointerDown(const PointerEvent& event) {
   if (!text) return Focus();
   const size_t at = CaretUnder(event.position);  // before the focus scrolls to the end
   const float scrolled = text->scrolled;
+  selectsAll = wholeNumber && !focused;  // or a 5 before the 0 would be a 50
   if (!focused) Focus();
   if (!focused) return;
+  if (selectsAll) {
+    anchor = 0;
+    return;
+  }
   text->scrolled = scrolled;
   MoveCaret(at, false);
 }
 
 void InputField::OnDrag(const PointerEvent& event) {
-  if (focused && text && event.button == PointerButton::Left)
+  if (focused && text && !selectsAll && event.button == PointerButton::Left)
     MoveCaret(CaretUnder(event.position), true);
 }
 

@@ -14,7 +14,7 @@ class InputField : public Selectable, public DragReceiver {
 
   Ref<Text> text, placeholder;
   bool masked = false;  // a password
-  bool wholeNumber = false;
+  bool wholeNumber = false;  // of digits; a click into it selects all
   int characterLimit = 0;  // UTF-16 units; 0 = none
 
   const std::string& GetText() const { return value; }
@@ -51,4 +51,5 @@ class InputField : public Selectable, public DragReceiver {
   size_t caret = 0, anchor = 0;  // the selected part lies between them
   double shownSince = 0;         // the caret blinks from here
   bool focused = false;
+  bool selectsAll = false;  // by the click that is under way
 };

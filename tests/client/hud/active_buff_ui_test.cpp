@@ -4,6 +4,7 @@
 #include "client/hud/time_left.h"
 #include "combat/seers_vision_ability.h"
 #include "combat/speed_boost_ability.h"
+#include "engine/clock.h"
 #include "engine/ui/graphic.h"
 #include "player/player_inventory.h"
 
@@ -66,4 +67,17 @@ TEST_F(ActiveBuffTest, StandInTheOrderInWhichTheyBegan) {
   EXPECT_EQ(Times(), "x17, 2:59, 4s");
   Change([](PlayerInventory& bag) { bag.ConsumeEquipment("equip_gunpowder", 17); });
   EXPECT_EQ(Times(), "2:58, 4s");
+}
+
+TEST_F(ActiveBuffTest, TheTipOfPremiumCountsWithIt) {
+  Change([](PlayerInventory& bag) { bag.ServerGrantPremiumSeconds(90); });
+  Object* icon = Element("ActiveBuffPanel").Children().back();
+  Input::Get().MoveMouse(icon->FindBelow("Frame")->Get<RectTransform>()->ScreenBounds().Center());
+  for (int i = 0; i < 2; ++i) {
+    StepFor(0.1);
+    const std::string tip = Element("Tooltips").FindBelow("Body")->Get<Text>()->GetText();
+    EXPECT_NE(tip.find("Time left: " + Times() + "<"), tip.npos) << tip;
+    ShiftUtc(20);
+  }
+  ShiftUtc(-40);
 }

@@ -101,7 +101,7 @@ TEST_F(HotbarTest, HoldsWhatThePlayerDragsThere) {
   EXPECT_EQ(Bar(), " harpoon_iron   [ammo_hollow]");
 
   Click("kutibosh");
-  Drag(Row("Hollow"), MiddleOf(Element(Slot(9))));  // an item is there once
+  Drag(Row("Hollow ammunition"), MiddleOf(Element(Slot(9))));  // an item is there once
   EXPECT_EQ(Bar(), " harpoon_iron       [ammo_hollow]");
   EXPECT_EQ(player.settings.GetString("ammo_hotbar_8"), "ammo_hollow");
 }
@@ -152,7 +152,7 @@ TEST_F(HotbarTest, AWeaponKeepsToWhatThereIs) {
   EXPECT_EQ(Own<AmmoSelectionUI>().Chosen(), "ammo_explosive");
 
   Click("kutibosh");
-  Input::Get().Click(MiddleOf(Row("Flares")));
+  Input::Get().Click(MiddleOf(Row("Flares ammunition")));
   Step();
   EXPECT_FALSE(IsShown("ItemPopup"));
   EXPECT_EQ(Own<AmmoSelectionUI>().Chosen(), "ammo_flares");
@@ -171,9 +171,23 @@ TEST_F(HotbarTest, EquipmentIsSwitchedOnWhileThereIsSome) {
   Click("equipment");
   EXPECT_EQ(press("Black Gunpowder"), "ACTIVE");
   EXPECT_EQ(press("Black Gunpowder"), "OFF");
-  EXPECT_EQ(press("Agwe's Armor Plates"), "OFF");
-  Drag(Row("Agwe's Armor Plates"), MiddleOf(Element(Slot(4))));
+  EXPECT_EQ(press("Agwe's Armor"), "OFF");
+  Drag(Row("Agwe's Armor"), MiddleOf(Element(Slot(4))));
   EXPECT_EQ(Bar(), "") << "there is none to drag";
+}
+
+TEST_F(HotbarTest, TipsHideNoButtonOfAFight) {
+  const Rect bar = Element("menuja").Get<RectTransform>()->ScreenBounds();
+  Object& tip = *Element("Tooltips").Child("Panel");
+  for (const char* button : {"kanongati", "kutibosh1"}) {
+    Input::Get().MoveMouse(MiddleOf(Element(button)));
+    StepFor(0.1);
+    ASSERT_TRUE(tip.IsActive());
+    EXPECT_GE(tip.Get<RectTransform>()->ScreenBounds().y, bar.Max().y) << button;
+  }
+  Click("kutibosh1");
+  StepFor(0.1);
+  EXPECT_FALSE(tip.IsActive()) << "its place is the list's";
 }
 
 TEST_F(HotbarTest, TheNextShipFindsItAsTheLastOneLeftIt) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <thread>
 
 #include "client/harbour.h"
@@ -78,6 +79,23 @@ TEST_F(CaptainTest, TakesANewName) {
   EXPECT_EQ(keyring, (std::map<std::string, std::string>{{"Heron", "sea&salt"}}));
   EXPECT_EQ(player.settings.GetString("login_saved_username_0"), "Heron");
   EXPECT_EQ(Element("EmriLogin").Get<InputField>()->GetText(), "Heron");
+}
+
+TEST_F(CaptainTest, HearsTheAnswerOnAnotherPage) {
+  Type("UsernameInputRoot", "Robin");
+  Click("SaveUsernameBtn");
+  Click("Tab_Depot");
+  const auto isTold = [&] {
+    return std::ranges::any_of(Element("RewardNotifContainer").Children(), [&](Object* line) {
+      return TextOf(*line) == "Username already exists.";
+    });
+  };
+  const Stopwatch watch;
+  while (!isTold() && watch.Seconds() < 20) {
+    Step(0.001);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_TRUE(isTold());
 }
 
 TEST_F(CaptainTest, WaitsForAnAnswerEightSecondsAtMost) {
@@ -208,6 +226,7 @@ TEST_F(DepotTest, ShowsWhatIsOwnedAndWhatComesNext) {
   }
   StepFor(0.2);
   EXPECT_EQ(Cards("EliteGrid").size(), 12);
+  EXPECT_FALSE(IsShown("GoalCaption")) << "there is no next ship";
   EXPECT_EQ(Cards("DesignGrid"), (Texts{"Raid Map Design: Select Wear", "Ghost Ship: Select Wear",
                                         "Ghost Ship 2: Select Wear"}));
   EXPECT_EQ(TextOf("ELPBar"), "80,000 / MAX");

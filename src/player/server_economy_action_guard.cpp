@@ -1,4 +1,4 @@
-#include "server/server_economy_action_guard.h"
+#include "player/server_economy_action_guard.h"
 
 #include <algorithm>
 #include <string>

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "engine/world.h"
-#include "server/server_economy_action_guard.h"
+#include "player/server_economy_action_guard.h"
 
 TEST(EconomyActionGuard, OneRequestPerPlayerAndScope) {
   using Guard = ServerEconomyActionGuard;

@@ -1,4 +1,4 @@
-#include "client/kit/world_input.h"
+#include "client/view/world_input.h"
 
 #include "client/shell/player_death_ui_manager.h"
 #include "client/shell/settings_menu.h"
@@ -7,12 +7,10 @@
 #include "client/view/viewport_frame_controller.h"
 #include "engine/input.h"
 #include "engine/ui/ui.h"
-#include "market/market_ui.h"
 
 bool WorldInput::HasPointer() {
   return !PlayerDeathUIManager::IsDead() && !UIConfigurator::IsActive() &&
-         ViewportFrameController::IsPointerInsideViewport() && !MobileInput::IsPointerOverUI() &&
-         !MarketUI::IsMouseOverAnyIMGUI();
+         ViewportFrameController::IsPointerInsideViewport() && !MobileInput::IsPointerOverUI();
 }
 
 bool WorldInput::HasKeys() {
