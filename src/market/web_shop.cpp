@@ -65,6 +65,7 @@ void WebShop::Deliver(int playerId) {
         std::vector<WebShopRewardMessage> granted;
         std::vector<int64_t> ids;
         Goods goods;
+        // Pearls that never fit would hold up what comes after them.
         const int room = INT32_MAX - deal.StateOf(playerId).pearls;
         for (const DatabaseRow& row : deal.db.Select(
                  Concat("SELECT id, sku, reward_type, reward_amount FROM pending_rewards WHERE ",
