@@ -9,20 +9,20 @@
 #include "world/npc_route_move.h"
 #include "world/sail_control.h"
 
-static constexpr float slowTime = 5, slowest = 0.01f;
+static constexpr float slowest = 0.01f;
 static constexpr double leastTimeForLightning = 0.5;
 
 float ElmoSlowDebuff::GetSlowTimeRemaining() const {
   return float(std::max(end - GetWorld().time, 0.0));
 }
 
-void ElmoSlowDebuff::ApplySlow() {
-  end = GetWorld().time + slowTime;
+void ElmoSlowDebuff::ApplySlow(float seconds) {
+  end = GetWorld().time + seconds;
   if (ending.IsRunning())
     ending.Stop();
   else
     ChangeSpeed(true);
-  ending = After(slowTime, [this] { ChangeSpeed(false); });
+  ending = After(seconds, [this] { ChangeSpeed(false); });
 }
 
 void ElmoSlowDebuff::ChangeSpeed(bool isSlow) {

@@ -7,9 +7,10 @@ class ElmoLightningEffect;
 class ElmoSlowDebuff : public Component {
  public:
   static constexpr float speedFactor = 0.7f;
+  static constexpr float slowTime = 5;
 
-  void ApplySlow();                       // on the server, by each hit anew
-  void StartClientEffect(float seconds);  // the lightning
+  void ApplySlow(float seconds = slowTime);  // on the server, by each hit anew
+  void StartClientEffect(float seconds);     // the lightning
 
   // On a client that has just heard when the fire on a ship ends, on the server's clock. There is
   // lightning as soon as no fireball is on its way there any more.

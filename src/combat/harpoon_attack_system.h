@@ -16,6 +16,7 @@ class HarpoonAttackSystem : public NetComponent, public SavedPart {
   Synced<std::string> savedHarpoonId{this};  // the player's choice, also after the next login
 
   float harpoonRange = 2, harpoonReload = 5;  // world units, seconds
+  Cooldown reloading;  // on the server, and as the owner's client heard of it
 
   // On the owner's client.
   AnimalEntity* SelectedAnimal() const { return selected.Get(); }
@@ -60,8 +61,7 @@ class HarpoonAttackSystem : public NetComponent, public SavedPart {
   ToClient<> TargetShowEquipmentChangeCharge{this, &HarpoonAttackSystem::ShowEquipmentChange};
   ToObservers<Vec3, Ref<NetIdentity>, int> RpcShowHarpoon{this, &HarpoonAttackSystem::ShowHarpoon};
 
-  Cooldown reloading;  // on the server, and as the owner's client heard of it
-  Cooldown changing;   // on the server
+  Cooldown changing;  // on the server
 
   // On the owner's client. A dead animal stays the target until it is under water.
   Ref<AnimalEntity> selected, target;

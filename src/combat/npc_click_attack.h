@@ -33,6 +33,7 @@ class NpcClickAttack : public NetComponent, public SavedPart {
   float fallbackRange = 5;            // of cannons that have none of their own
   float critMultiplier = 2;           // of the damage that a critical volley does
   double lastCombatTime = -INFINITY;  // on the server's clock
+  Cooldown reloading;                 // on the server
 
   // On both sides. Only repair cannons fire repair ammunition, and nothing else.
   int CountCannonsFor(std::string_view ammoId) const;
@@ -115,5 +116,5 @@ class NpcClickAttack : public NetComponent, public SavedPart {
   ToObservers<Ref<NetIdentity>, int, bool, std::string> RpcShowRepairGain{
       this, &NpcClickAttack::ShowRepair};
 
-  Cooldown reloading, changingAmmo;  // on the server
+  Cooldown changingAmmo;  // on the server
 };

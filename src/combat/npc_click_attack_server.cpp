@@ -142,7 +142,9 @@ void NpcClickAttack::AttackPlayer(Connection& player, Ref<NetIdentity> target, s
 }
 
 void NpcClickAttack::RepairNpc(NpcShip& tower, Connection& player) {
-  if (CountCannonsFor(RepairAmmoId) == 0 || !IsReadyToHit(*tower.Identity(), RepairAmmoId)) return;
+  if (tower.isDead || CountCannonsFor(RepairAmmoId) == 0 ||
+      !IsReadyToHit(*tower.Identity(), RepairAmmoId))
+    return;
   if (!tower.IsFriendlyGuildTowerAttacker(player)) return TargetShowActionWarning(RepairNpcWarning);
   if (tower.hp >= tower.maxHp) return TargetShowActionWarning(RepairTowerFullWarning);
 

@@ -24,7 +24,7 @@ PlayerDeathMessage PlayerHealth::GetRememberedDeathMessage(int playerId) {
   return found == deathMessages->end() ? PlayerDeathMessage{} : found->second;
 }
 
-void PlayerHealth::ServerDie() {
+void PlayerHealth::ServerDie(const Attacker& attacker) {
   isDead = true;
   OnHpChanged(true);
   auto* ship = Get<ShipRouteMove>();
@@ -38,27 +38,29 @@ void PlayerHealth::ServerDie() {
   deathPosX = place.x;
   deathPosY = place.y;
 
-  const PlayerDeathMessage message{lastAttacker.name, lastAttacker.hpPercent >= 0,
-                                   std::clamp(lastAttacker.hpPercent, 0, 100)};
+  const PlayerDeathMessage message{attacker.name, attacker.hpPercent >= 0,
+                                   std::clamp(attacker.hpPercent, 0, 100)};
   if (ship && ship->playerId > 0) (*deathMessages)[ship->playerId] = message;
   if (Owner()) Owner()->Send(message);
-  Start(SinkToDeathZone());
+  if (attacker.player && attacker.player->Player()) CreditKiller(*attacker.player);
+  sinking = After(sinkingTime, [this] { GoToDeathZone(); });
 }
 
-Routine PlayerHealth::SinkToDeathZone() {
-  co_await Seconds{sinkingTime};
-  if (!isDead) co_return;
-  if (lastAttacker.player && lastAttacker.player->Player()) CreditKiller(*lastAttacker.player);
+void PlayerHealth::GoToDeathZone() {
   auto* map = Get<MapZoneManager>();
-  if (!map) co_return;
+  if (!map) return;
   const Vec2 place = MapZoneManager::RandomPlaceOn(map->deathZoneId);
   map->ServerTeleportToMap(map->deathZoneId, place.x, place.y);
 }
 
+// At once, since the victim may leave at any moment. The killer reads of it when the ship has sunk.
 void PlayerHealth::CreditKiller(Connection& killer) {
-  const auto tell = [killer = Ref<Connection>(killer),
+  const auto tell = [killer = Ref(*killer.Player()),
                      victim = GetPlayerDisplayName(*Identity())](int battlePoints) {
-    if (killer) killer->Send(PvpKillMessage{victim, battlePoints});
+    if (!killer) return;
+    killer->After(sinkingTime, [=] {
+      if (killer->Owner()) killer->Owner()->Send(PvpKillMessage{victim, battlePoints});
+    });
   };
   const auto* quests = Get<QuestManager>();
   const auto* victimShip = Get<ShipIdentity>();
@@ -74,10 +76,10 @@ void PlayerHealth::CreditKiller(Connection& killer) {
 void PlayerHealth::ServerRespawn(int newHp) {
   if (!ServerOnly()) return;
   if (const auto* ship = Get<ShipIdentity>()) deathMessages->erase(ship->playerId);
+  sinking.Stop();
   isDead = false;
   hp = std::min(newHp, +maxHp);
   lastRespawnTime = GetWorld().time;
   OnHpChanged(true);
   deathMapId.clear();
-  lastAttacker = {};
 }

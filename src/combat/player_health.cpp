@@ -85,12 +85,11 @@ PlayerHealth::Hit PlayerHealth::Take(int damage, bool isArmorOfUse, const Attack
   if (hit.damage > 0) {
     hp -= hit.damage;
     OnHpChanged();
-    lastAttacker = attacker;
     lastDamagedTime = GetWorld().time;
     if (auto* db = GetWorld().FindFirst<DatabaseManager>()) db->MarkDirty(GetObject());
   }
   if (attacker.player) TargetBeingAttackedByPlayer(attacker.player->Player());
-  if (hp <= 0) ServerDie();
+  if (hp <= 0) ServerDie(attacker);
   return hit;
 }
 

@@ -11,8 +11,8 @@ struct PlayerDeathMessage;
 // A player's ship can be hurt, mended and sunk. All damage and healing of a game goes through the
 // operations below; loading and administrators set the fields themselves.
 //
-// A ship that sinks stops at once, and its owner hears who did it. A moment later the killer gets
-// the credit and the wreck lies in the death zone, until it is sent back to sea.
+// A ship that sinks stops at once, its owner hears who did it, and the killer gets the credit. A
+// moment later the wreck lies in the death zone, until it is sent back to sea.
 class PlayerHealth final : public NetComponent, public SavedPart {
  public:
   Synced<int> hp{this, 15000, &PlayerHealth::OnHpSeen};
@@ -37,6 +37,7 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   void RefreshMaxHpFromElite();  // after a change of ship; it mends nothing
 
   void ServerRespawn(int newHp);  // where it lies; all clients see that it is afloat
+  bool IsSinking() const { return sinking.IsRunning(); }  // not yet in the death zone
   // What the owner was told when the ship sank, for who logs in before the respawn. Empty if that
   // is forgotten.
   static PlayerDeathMessage GetRememberedDeathMessage(int playerId);
@@ -70,8 +71,8 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   Hit Take(int damage, bool isArmorOfUse, const Attacker& attacker);
   void OnHpChanged(bool isNewState = false);
 
-  void ServerDie();
-  Routine SinkToDeathZone();
+  void ServerDie(const Attacker& attacker);
+  void GoToDeathZone();
   void CreditKiller(Connection& killer);
 
   void ShowWhoAttacks(Ref<NetIdentity> attacker);
@@ -83,5 +84,5 @@ class PlayerHealth final : public NetComponent, public SavedPart {
   ToClient<Ref<NetIdentity>> TargetBeingAttackedByPlayer{this, &PlayerHealth::ShowWhoAttacks};
   ToClient<Ref<NetIdentity>> TargetBeingRepairedByPlayer{this, &PlayerHealth::ShowWhoRepairs};
 
-  Attacker lastAttacker;
+  RoutineHandle sinking;
 };

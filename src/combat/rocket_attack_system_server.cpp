@@ -19,7 +19,6 @@
 static const Registered<RocketAttackSystem> registered;
 
 static constexpr int damageSpread = 100;
-static constexpr double elmoTime = 5;
 
 PlayerHealth* RocketAttackSystem::FindPlayer(const Ref<NetIdentity>& target) const {
   auto* health = target && target != Identity() ? target->Get<PlayerHealth>() : nullptr;
@@ -87,7 +86,7 @@ void RocketAttackSystem::FireElmoAtPlayer(Connection&, Ref<NetIdentity> target) 
   if (!health || !Launch(ELMO_ID, *target)) return;
   target->Get<NpcClickAttack>()->lastCombatTime = GetWorld().time;
   target->GetObject().GetOrAdd<ElmoSlowDebuff>().ApplySlow();
-  health->elmoEndServerTime = NetworkTime() + elmoTime;
+  health->elmoEndServerTime = NetworkTime() + ElmoSlowDebuff::slowTime;
   RpcShowElmo(GetObject().Position(), target);
 }
 
@@ -97,6 +96,6 @@ void RocketAttackSystem::FireElmoAtNpc(Connection& player, Ref<NetIdentity> targ
       !Launch(ELMO_ID, *target))
     return;
   target->GetObject().GetOrAdd<ElmoSlowDebuff>().ApplySlow();
-  ship->elmoEndServerTime = NetworkTime() + elmoTime;
+  ship->elmoEndServerTime = NetworkTime() + ElmoSlowDebuff::slowTime;
   RpcShowElmo(GetObject().Position(), target);
 }

@@ -31,11 +31,16 @@ void SpeedBoostAbility::Activate() {
   if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
   Get<PlayerCurrency>()->lastSpeedBoostActivationTime = GetWorld().time;
 
-  const double end = boostActivationLeadTime + boostDuration;
-  boostEndTime = NetworkTime() + end;
+  boostEndTime = NetworkTime() + boostActivationLeadTime + boostDuration;
   cooldownEndTime = NetworkTime() + cooldownDuration;
-  After(boostActivationLeadTime, [this] { SetBoost(true); });
-  After(end, [this] { SetBoost(false); });
+  RunBoost();
+}
+
+void SpeedBoostAbility::RunBoost() {
+  const double left = boostEndTime - NetworkTime();
+  if (left <= 0) return;
+  After(left - boostDuration, [this] { SetBoost(true); });
+  After(left, [this] { SetBoost(false); });
 }
 
 void SpeedBoostAbility::SetBoost(bool isActive) {

@@ -18,12 +18,15 @@ class SpeedBoostAbility : public NetComponent {
   Synced<bool> isBoostActive{this, false, &SpeedBoostAbility::OnBoostChanged};
   float speedBoostMultiplier = 0.4f;                 // added to the speed: 0.4 = 40 % faster
   float boostDuration = 4.5f, cooldownDuration = 8;  // seconds; the wait counts from the order
+  Synced<double> boostEndTime{this}, cooldownEndTime{this};  // on the server's clock
 
   // Seconds, on both sides.
   float GetBoostTimeRemaining() const;
   float GetCooldownRemaining() const;
 
-  void Activate();  // on the server, if the ship has a stone and the wait is over
+  // On the server.
+  void Activate();  // if the ship has a stone and the wait is over
+  void RunBoost();  // until its end time
 
   // On the owner's client.
   void TryActivateBoost();
@@ -37,7 +40,6 @@ class SpeedBoostAbility : public NetComponent {
   void SetBoost(bool isActive);
   void OnBoostChanged(const bool& before, const bool& now);
 
-  Synced<double> boostEndTime{this}, cooldownEndTime{this};  // on the server's clock
   Command<> CmdActivateBoost{this, &SpeedBoostAbility::Activate};
 
   float boostActivationLeadTime = 0.2f;

@@ -95,11 +95,12 @@ void Input::BeginFrame() {
   for (size_t i = 0; i < events.size(); ++i) {
     events[i].shift = IsHeld(Key::LeftShift) || IsHeld(Key::RightShift);
     events[i].control = IsHeld(Key::LeftControl) || IsHeld(Key::RightControl);
-    // Whoever looks at the touches once a frame must see each begin before it ends.
+    // Whoever looks at the touches once a frame must see each begin where it was put down.
     auto isNew = [&](const Touch& touch) {
       return touch.finger == events[i].code && touch.phase == Touch::Phase::Began;
     };
-    if (events[i].kind == Event::TouchUp && std::any_of(touches.begin(), touches.end(), isNew)) {
+    if ((events[i].kind == Event::TouchMove || events[i].kind == Event::TouchUp) &&
+        std::any_of(touches.begin(), touches.end(), isNew)) {
       arriving.assign(events.begin() + ptrdiff_t(i), events.end());
       events.resize(i);
       return;

@@ -1,6 +1,7 @@
 #include "server/login.h"
 
 #include "combat/player_health.h"
+#include "combat/running_times.h"
 #include "engine/clock.h"
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
@@ -141,27 +142,14 @@ void Login::RefuseUnverified() {
   Refuse("Wrong username or password!");
 }
 
-// Whoever is there with this account has to go, now that there is a ship to take his place. The
-// ship of an earlier session never comes back, only its state.
-bool Login::RetireOldShip() {
-  server.GetWorld().FindFirst<ServerLoginSystem>()->TakeOver(account->playerId);
-  Object* old = ServerLoginSystem::GetOfflineShipByPlayerId(account->playerId);
-  if (!old) return false;
-  Tell(0.2f, "Resetting old ship...");
-  auto& database = *server.GetWorld().FindFirst<DatabaseManager>();
-  database.SaveAllPlayerDataDirect(*old);
-  database.RemoveFromCache(account->playerId);
-  ServerLoginSystem::ForceRemove(account->playerId);
-  server.GetWorld().Destroy(old);
-  return true;
-}
-
-// Nobody else sees the ship yet, and it is on no map.
+// The ship of an earlier session never comes back, only its state. Nobody else sees the new one
+// yet, and it is on no map.
 void Login::GetShip() {
-  isBackInTime = RetireOldShip();
+  World& world = server.GetWorld();
+  isBackInTime = world.FindFirst<ServerLoginSystem>()->TakeOver(account->playerId);
+  if (isBackInTime) Tell(0.2f, "Resetting old ship...");
   Tell(0.3f, isBackInTime ? "Creating fresh ship..." : "Creating ship...");
   const int64_t spawning = ServerSpikeDiagnostics::BeginSample();
-  World& world = server.GetWorld();
   // Who has no stored place yet starts here, in the free water around the first map's centre.
   const Vec3 start(world.random.InUnitCircle() * 4);
   Object& object = world.Instantiate(
@@ -183,6 +171,7 @@ void Login::GetShip() {
 
 void Login::ShowShip() {
   World& world = server.GetWorld();
+  RunningTimes::Resume(ship->GetObject());
   ship->Get<LoginSpawnVisibilityGate>()->hiddenFromOtherPlayers = false;
   NetServer::Current().RebuildObservers(*ship);
   ServerLoginSystem::RegisterConnection(account->playerId, *client);

@@ -45,7 +45,6 @@ class Login : public Referable {
   void RefuseBanned();
   void RefuseUnverified();
   void GetShip();
-  bool RetireOldShip();
   void ShowShip();
 
   // Keeps what another thread finds out, if the login still goes on by then.

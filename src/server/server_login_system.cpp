@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "combat/player_health.h"
+#include "combat/running_times.h"
 #include "combat/ship_repair_system.h"
 #include "engine/fields.h"
 #include "engine/text.h"
@@ -63,7 +64,7 @@ void ServerLoginSystem::ForceRemove(int playerId) { users->erase(playerId); }
 
 void ServerLoginSystem::Fields(FieldVisitor& field) { field("logoutTime", logoutTime); }
 
-void ServerLoginSystem::TakeOver(int playerId) {
+bool ServerLoginSystem::TakeOver(int playerId) {
   NetServer::Current().ForEachConnection([&](Connection& old) {
     if (!old.Player() || PlayerIdOf(old.Player()->GetObject()) != playerId) return;
     old.Send(LoginResponseMessage{false, "Account logged in from another location"});
@@ -72,6 +73,11 @@ void ServerLoginSystem::TakeOver(int playerId) {
     if (old.Player()) GetWorld().Destroy(&old.Player()->GetObject());
     old.Close();
   });
+  Object* ship = GetOfflineShipByPlayerId(playerId);
+  if (!ship) return false;
+  Remove(*ship);
+  ForceRemove(playerId);
+  return true;
 }
 
 // During the shutdown everybody has been saved before.
@@ -101,6 +107,7 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
 void ServerLoginSystem::Remove(Object& ship) {
   const int playerId = PlayerIdOf(ship);
   Save(ship);
+  RunningTimes::Keep(ship);
   GetWorld().FindFirst<DatabaseManager>()->RemoveFromCache(playerId);
   GetWorld().Destroy(&ship);
 }

@@ -21,8 +21,9 @@ class ServerLoginSystem final : public Component {
 
   // The player's ship stays behind. One that has been sunk goes at once.
   void HandleDisconnect(Connection& connection);
-  // Somebody else logs in with the same account: whoever is there now has to go.
-  void TakeOver(int playerId);
+  // Somebody logs in with this account: whoever is there now has to go, and so has the ship that
+  // stayed behind. False if there is none.
+  bool TakeOver(int playerId);
 
   // The ships that stayed behind. Sunk ones only count where it says so.
   static Object* GetOfflineShipByPlayerId(int playerId);  // or sunk

@@ -32,11 +32,17 @@ static int MostHitPoints(const NetIdentity& ship) {
 
 void ServerRespawnSystem::OnRequest(Connection& client) {
   if (!client.cooldowns["respawn"].TryBegin(pauseBetweenRequests)) return;
-  NetIdentity& ship = *client.Player();
-  const auto* health = ship.Get<PlayerHealth>();
+  auto* health = client.Player()->Get<PlayerHealth>();
   if (!health || !health->isDead)
     return client.Send(RespawnResponseMessage{false, "You are not dead!"});
-  ReturnToSea(client, std::min(+health->maxHp, MostHitPoints(ship)));
+  Start(ReturnOnceSunk(*health));
+}
+
+// Whoever sank the ship sees it go down first.
+Routine ServerRespawnSystem::ReturnOnceSunk(Ref<PlayerHealth> health) {
+  while (health && health->IsSinking()) co_await NextFrame{};
+  if (!health || !health->isDead || !health->Owner()) co_return;
+  ReturnToSea(*health->Owner(), std::min(+health->maxHp, MostHitPoints(*health->Identity())));
 }
 
 void ServerRespawnSystem::ReturnToSea(Connection& client, int hitPoints) {

@@ -2,6 +2,7 @@
 #include "engine/component.h"
 
 class Connection;
+class PlayerHealth;
 
 // Brings sunk players back to sea, on the map where they sank.
 class ServerRespawnSystem final : public Component {
@@ -11,4 +12,5 @@ class ServerRespawnSystem final : public Component {
 
  private:
   void OnRequest(Connection& client);
+  Routine ReturnOnceSunk(Ref<PlayerHealth> health);
 };

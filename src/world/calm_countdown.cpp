@@ -1,5 +1,7 @@
 #include "world/calm_countdown.h"
 
+#include <unordered_map>
+
 #include "combat/player_health.h"
 #include "combat/ship_repair_system.h"
 #include "engine/world.h"
@@ -9,24 +11,37 @@
 static constexpr int looksPerSecond = 4;
 static constexpr double secondsBetweenLooks = 1.0 / looksPerSecond;
 
+namespace {
+struct Countdown {
+  const CalmCountdown* kind;
+  CalmCountdown::Tell tell;
+  RoutineHandle routine;
+};
+const PerWorld<std::unordered_map<ConnectionId, Countdown>> running;
+}  // namespace
+
 void CalmCountdown::Begin(Connection& client, Tell tell, Leave leave) {
   auto& ship = *client.Player()->Get<ShipRouteMove>();
   if (auto* repair = ship.Get<ShipRepairSystem>()) repair->CancelRepairFromServer();
   const bool isParking = parksMovingShip && ship.netMoving &&
                          ship.ServerTryStartParkingMove(parkingCells, parkingSearchRadius);
   if (!isParking) ship.ForceStopAllMovement();
-  std::erase_if(running, [](const auto& countdown) { return !countdown.second.IsRunning(); });
-  running[client.id] = owner.Start(Run(client, std::move(tell), std::move(leave), isParking));
+  std::erase_if(*running, [](const auto& entry) { return !entry.second.routine.IsRunning(); });
+  if (auto other = running->extract(client.id)) {
+    other.mapped().routine.Stop();
+    other.mapped().tell(client, brokenOff);
+  }
+  (*running)[client.id] = {this, tell, owner.Start(Run(client, tell, std::move(leave), isParking))};
 }
 
 bool CalmCountdown::IsRunning(const Connection& client) const {
-  const auto countdown = running.find(client.id);
-  return countdown != running.end() && countdown->second.IsRunning();
+  const auto found = running->find(client.id);
+  return found != running->end() && found->second.kind == this && found->second.routine.IsRunning();
 }
 
 bool CalmCountdown::Stop(const Connection& client) {
   if (!IsRunning(client)) return false;
-  running[client.id].Stop();
+  (*running)[client.id].routine.Stop();
   return true;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <unordered_map>
 
 #include "engine/component.h"
 #include "net/transport.h"
@@ -8,8 +7,8 @@
 class Connection;
 
 // Lets a player leave the sea or his map only after some seconds in which the ship lies still and
-// keeps out of fights. One that is under way sails a little aside first. One player leaves in a
-// frame.
+// keeps out of fights. One that is under way sails a little aside first. A player has one countdown
+// at a time: the next one, whatever it is for, breaks it off. One player leaves in a frame.
 class CalmCountdown {
  public:
   explicit CalmCountdown(Component& owner) : owner(owner) {}
@@ -31,6 +30,5 @@ class CalmCountdown {
   Routine Run(Ref<Connection> client, Tell tell, Leave leave, bool isParking);
 
   Component& owner;
-  std::unordered_map<ConnectionId, RoutineHandle> running;
   uint64_t lastLeaveFrame = 0;
 };

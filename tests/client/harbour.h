@@ -26,7 +26,7 @@
 // client's world is the current one.
 class Harbour {
  public:
-  explicit Harbour(const std::string& settingsFile = "")
+  explicit Harbour(const std::string& settingsFile = "", bool byTouch = false)
       : player({.headless = false, .settingsFile = settingsFile}) {
     {
       WorldScope scope(server);
@@ -58,6 +58,7 @@ class Harbour {
       StartServer();
     }
     NetClient::Current().makeTransport = [this] { return network.MakeClient(); };
+    Input::Get().SetMobile(byTouch);
     player.LoadScenes({"world", "client"});
     auto& manager = *player.FindFirst<NetworkManager>();
     manager.port = port;

@@ -8,6 +8,7 @@
 #include "client/shell/game_keybinds.h"
 #include "client/shell/localization_manager.h"
 #include "engine/draw/sprite_renderer.h"
+#include "engine/ui/ui.h"
 #include "harbour.h"
 
 namespace {
@@ -368,6 +369,21 @@ TEST_F(LoginScreenTest, ChangesItsLanguage) {
   EXPECT_EQ(TextOf("Login"), "Accedi");
   pick("en");
   EXPECT_EQ(shown(), english);
+}
+
+TEST(LoginOnAPhone, IsWithinAFingersReach) {
+  Harbour phone("", true);
+  const Rect safe{120, 0, 1680, 1080};
+  Input::Get().SetMobile(true, safe);
+  phone.Step();
+  phone.Click("CurrentLanguage");
+  for (const char* name : {"CurrentLanguage", "Language_en", "Language_es", "RememberToggle"}) {
+    const Rect place = phone.Element(name).Get<RectTransform>()->ScreenBounds();
+    EXPECT_GE(place.height, 55) << name;
+    EXPECT_TRUE(safe.Contains(place.Min()) && safe.Contains(place.Max())) << name;
+  }
+  const Vec2 joystick = phone.Element("MobileJoystickBase").Get<RectTransform>()->ScreenPosition();
+  EXPECT_NE(Ui::Get().HitsAt(joystick).front()->name, "MobileJoystickBase");
 }
 
 }  // namespace

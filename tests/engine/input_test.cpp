@@ -26,15 +26,16 @@ TEST(InputTest, EachChangeShowsForOneFrame) {
   EXPECT_EQ(input.MousePosition(), (Vec2{5, 6}));
   EXPECT_EQ(state(Key::Mouse1), "");
 
-  // A tap that lasted less than a frame is still seen to begin.
+  // A tap or swipe that lasted less than a frame is still seen to begin, where it did.
   input.TouchDown(3, {1, 1});
-  input.TouchUp(3, {2, 2});
-  std::vector<Touch::Phase> phases;
+  input.TouchMove(3, {2, 2});
+  input.TouchUp(3, {3, 3});
+  std::vector<std::pair<Touch::Phase, Vec2>> seen;
   for (int i = 0; i < 3; ++i) {
     world.Step(0.02);
-    for (const Touch& touch : input.Touches()) phases.push_back(touch.phase);
+    for (const Touch& touch : input.Touches()) seen.push_back({touch.phase, touch.position});
   }
-  EXPECT_EQ(phases, (std::vector{Touch::Phase::Began, Touch::Phase::Ended}));
+  EXPECT_EQ(seen, (decltype(seen){{Touch::Phase::Began, {1, 1}}, {Touch::Phase::Ended, {3, 3}}}));
 }
 
 TEST(InputTest, KeysKeepTheirNumbersAndNames) {

@@ -132,6 +132,9 @@ TEST_F(GuildIslandsTest, ItsGuildMendsAndNeverHitsItsTowers) {
   bag.SetEquipmentActive("equip_gunpowder", true);
   EXPECT_EQ(fire("ammo_repair_l1"), std::pair(66, 2));
   EXPECT_EQ(fire("ammo_repair_l1"), std::pair(0, 0)) << "it is whole";
+  tower.hp = 0;
+  tower.isDead = true;
+  EXPECT_EQ(fire("ammo_repair_l1"), std::pair(0, 0)) << "it is a ruin";
 }
 
 TEST_F(GuildIslandsTest, FallsToTheGuildThatDidMostOfTheDamage) {

@@ -7,6 +7,7 @@
 #include "player/player_inventory.h"
 #include "protocol/event_map_messages.h"
 #include "server/login_test.h"
+#include "server/server_logout_system.h"
 #include "world/map_zone_manager.h"
 
 namespace {
@@ -141,6 +142,7 @@ TEST_F(EventMap, DisturbedShipsStayAndKeepTheirTicket) {
        [&] { ServerShip("anne")->Get<PlayerHealth>()->TakeDamageFromNpc(10, "Kraken", 9); }},
       {"a shot", [&] { ServerShip("anne")->Get<NpcClickAttack>()->lastCombatTime = server->time; }},
       {"the player", [&] { anne.player.Send(TropicalCancelMessage{}); }},
+      {"a logout", [&] { anne.player.Send(LogoutRequestMessage{}); }},
   };
   for (const auto& [name, disturb] : disturbances) {
     UseTicket(anne);
@@ -152,6 +154,21 @@ TEST_F(EventMap, DisturbedShipsStayAndKeepTheirTicket) {
     EXPECT_EQ(anne.countdown.back(), -1) << name;
     StepFor(3);
   }
+  EXPECT_EQ(anne.player.countdown.back(), 7);
+  anne.player.Send(LogoutCancelMessage{});
+  UseTicket(anne);
+  anne.player.Send(LogoutRequestMessage{});
+  StepFor(1.5);
+  EXPECT_EQ(anne.countdown.back(), 9) << "a logout that is asked for too soon ends nothing";
+  server->FindFirst<ServerLogoutSystem>()->StartLogoutForConnection(*ServerShip("anne")->Owner());
+  StepFor(0.3);
+  EXPECT_EQ(anne.countdown.back(), -1) << "an idle player is sent away";
+  StepFor(1.5);
+  UseTicket(anne);
+  StepFor(0.3);
+  EXPECT_EQ(anne.player.countdown.back(), -1) << "who travels stays in the game";
+  anne.player.Send(TropicalCancelMessage{});
+  StepFor(1.5);
   const auto expectRefusal = [&](const char* why) {
     StepFor(0.3);
     EXPECT_TRUE(anne.countdown.empty()) << why;

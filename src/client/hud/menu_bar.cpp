@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "client/shell/game_keybinds.h"
+#include "client/view/viewport_frame_controller.h"
+#include "engine/input.h"
 #include "engine/object.h"
 #include "engine/ui/layout.h"
 #include "engine/ui/rect_transform.h"
@@ -9,8 +12,18 @@
 static const Registered<MenuBar> registered;
 
 static constexpr float height = 60, margin = 6, gapBetweenRows = 12;
+static constexpr float overhang = 40;  // of the strip, beyond the screen
+
+static float WantedScale() {
+  return Input::Get().IsMobile() ? std::clamp(GameKeybinds::Get().UIScale, 1.f, 1.5f) : 1;
+}
+
+float MenuBar::Height() {
+  return Input::Get().ScreenSize().y * ViewportFrameController::menuBarHeight * WantedScale();
+}
 
 void MenuBar::OnStart() {
+  if (Object* object = GetObject().Child("Strip")) strip = object->Get<RectTransform>();
   for (Object* child : GetObject().Children()) {
     auto* element = child->Get<RectTransform>();
     if (!element || element->AnchorMin() != element->AnchorMax()) continue;
@@ -42,14 +55,17 @@ void MenuBar::Row::Arrange(float side, float scale) const {
     const Vec2 size = element->SizeDelta() * scale, pivot = element->Pivot();
     const float low = side == 0 ? from : -from - size.x;
     element->GetObject().SetLocalScale({scale, scale, 1});
-    element->SetAnchoredPosition({low + size.x * pivot.x, -height / 2 + size.y * (pivot.y - 0.5f)});
+    element->SetAnchoredPosition(
+        {low + size.x * pivot.x, -height * WantedScale() / 2 + size.y * (pivot.y - 0.5f)});
     from += size.x;
   }
 }
 
 void MenuBar::OnLateUpdate() {
   const float room = RectFrame::Of(GetObject()).box.width;
-  const float scale = std::min(room / (left.Width() + gapBetweenRows + right.Width()), 1.f);
+  const float scale =
+      std::min(room / (left.Width() + gapBetweenRows + right.Width()), WantedScale());
   left.Arrange(0, scale);
   right.Arrange(1, scale);
+  if (strip) strip->SetSizeDelta({strip->SizeDelta().x, overhang + height * WantedScale()});
 }

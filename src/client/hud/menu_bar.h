@@ -10,6 +10,8 @@ class RectTransform;
 // the player has taken out of the row, leave no gap.
 class MenuBar : public Component {
  public:
+  static float Height();  // pixels; by touch it grows with the interface
+
   void OnStart() override;
   void OnLateUpdate() override;
 
@@ -20,4 +22,5 @@ class MenuBar : public Component {
     void Arrange(float side, float scale) const;
   };
   Row left, right;
+  Ref<RectTransform> strip;  // behind them
 };

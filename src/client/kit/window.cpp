@@ -5,6 +5,7 @@
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
+#include "engine/ui/graphic.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/ui.h"
 #include "engine/world.h"
@@ -33,6 +34,17 @@ class Desk {
   }
   void Remove(const Window& window) {
     std::erase_if(windows, [&](auto& other) { return other == &window; });
+  }
+  bool LiesOver(const Rect& place) const {
+    const auto covers = [&](const Object& part) {
+      return part.IsActiveSelf() && part.Get<Graphic>() &&
+             part.Get<RectTransform>()->ScreenBounds().Overlaps(place);
+    };
+    return std::ranges::any_of(windows, [&](auto& window) {
+      return window && (covers(window->GetObject()) ||
+                        std::ranges::any_of(window->GetObject().Children(),
+                                            [&](const Object* part) { return covers(*part); }));
+    });
   }
   void HearEscape() {
     const uint64_t frame = World::Current().frame;
@@ -78,6 +90,8 @@ void Window::OnDisable() {
   desk->Remove(*this);
   closed();
 }
+
+bool Window::LiesOver(const Rect& place) { return desk->LiesOver(place); }
 
 void Window::Open() {
   if (IsOpen()) return ComeToFront();

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/component.h"
+#include "engine/draw/shapes.h"
 #include "engine/signal.h"
 
 class Button;
@@ -10,6 +11,8 @@ class Button;
 class Window : public Component {
  public:
   Signal<> opened, closed;
+
+  static bool LiesOver(const Rect& place);  // whether an open one does, on the screen
 
   bool IsOpen() const { return IsRunning(); }
   void Open();  // or brings it to the front

@@ -1,7 +1,8 @@
 #include "client/shell/hud_group.h"
 
+#include "client/hud/menu_bar.h"
 #include "client/kit/way_inside.h"
-#include "client/view/viewport_frame_controller.h"
+#include "client/view/mobile_hud_controls.h"
 #include "engine/fields.h"
 #include "engine/input.h"
 #include "engine/text.h"
@@ -94,18 +95,29 @@ void HudGroup::GiveWay() {
   Put(1);
 }
 
+// Up or to the right, out of the lower left corner.
+static Vec2 WayOutOfCorner(const Rect& box, const Rect& corner, const Rect& room) {
+  if (!box.Overlaps(corner)) return {};
+  const Vec2 way = corner.Max() - box.Min(), free = room.Max() - box.Max();
+  const bool goesUp = way.x > free.x || (way.y <= way.x && way.y <= free.y);
+  return goesUp ? Vec2{0, way.y} : Vec2{way.x, 0};
+}
+
 void HudGroup::Arrange() {
   if (!isMoved && neighbour && !Parts().empty()) GiveWay();
   if (!isMoved) return;
   const Vec2 screen = Input::Get().ScreenSize();
-  const Rect belowMenuBar{0, 0, screen.x, screen.y * (1 - ViewportFrameController::menuBarHeight)};
+  const Rect belowMenuBar{0, 0, screen.x, screen.y - MenuBar::Height()};
   const Rect room = Input::Get().SafeArea().Intersection(belowMenuBar);
   push = {};
   Put(1);
   const Vec2 size = ScreenBounds().Size();
   const float scale = std::min({room.width / size.x, room.height / size.y, 1.f});
   if (scale < 1) Put(scale);
-  push = WayInside(ScreenBounds(), room) / PixelsPerUnit(*parts.front().element);
+  const float pixelsPerUnit = PixelsPerUnit(*parts.front().element);
+  push = WayInside(ScreenBounds(), room) / pixelsPerUnit;
+  Put(scale);
+  push += WayOutOfCorner(ScreenBounds(), MobileHudControls::Place(), room) / pixelsPerUnit;
   Put(scale);
 }
 

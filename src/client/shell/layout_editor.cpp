@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "client/kit/rows.h"
+#include "client/kit/way_inside.h"
 #include "client/kit/window.h"
 #include "client/shell/ui_configurator.h"
 #include "engine/input.h"
@@ -12,42 +13,43 @@
 
 namespace {
 
-constexpr float leastFrame = 30, leastForFinger = 60;  // units
+constexpr float leastFrame = 30, handleSize = 60;  // units
+constexpr float fingersReach = 30;                 // pixels
 
 // Lies over a group of the HUD while the player arranges it.
-class HudGroupFrame : public Component, public DragReceiver {
+class HudGroupFrame : public Component {
  public:
   HudGroup* group = nullptr;
   Ref<Canvas> handle;  // that turns the group, or none
   Ref<Text> name;      // seen where there is room beside the handle
 
-  bool DragsAtOnce() const override { return true; }
-  void OnDrag(const PointerEvent& event) override { group->MoveBy(event.movement); }
-  void OnEndDrag(const PointerEvent&) override { group->Save(); }
-
   void Follow() {
     const Rect bounds = group->ScreenBounds();
     const float scale = RectFrame::Of(*GetObject().Parent()).toScreen.y.Length();
-    const float least = Input::Get().IsMobile() ? leastForFinger : leastFrame;
     auto& frame = *Get<RectTransform>();
     frame.SetSizeDelta(
-        {std::max(bounds.width / scale, least), std::max(bounds.height / scale, least)});
+        {std::max(bounds.width / scale, leastFrame), std::max(bounds.height / scale, leastFrame)});
     frame.SetScreenPosition(bounds.Center());
     const Vec2 text = name->PreferredSize(0), room = bounds.Size() / scale;
-    const float besideHandle = handle ? room.x / 2 - leastForFinger : room.x;
+    const float besideHandle = handle ? room.x / 2 - handleSize : room.x;
     name->SetEnabled(text.x < besideHandle && text.y * 2 < room.y);
   }
 };
 
 // The window of the layout editor. It covers the screen, so that nothing else feels the pointer,
 // and shows all groups of the HUD, also those that are hidden just now.
-class LayoutEditor : public Component {
+class LayoutEditor : public Component, public DragReceiver {
  public:
   void OnCreate() override;
   void OnEnable() override;
   void OnUpdate() override;
   void OnLateUpdate() override;
   void OnDisable() override;
+
+  bool DragsAtOnce() const override { return true; }
+  void OnBeginDrag(const PointerEvent& event) override;
+  void OnDrag(const PointerEvent& event) override;
+  void OnEndDrag(const PointerEvent& event) override;
 
  private:
   struct Line {
@@ -56,13 +58,21 @@ class LayoutEditor : public Component {
     bool operator==(const Line&) const = default;
   };
   void Reveal(Object& object);
+  void Drop();
 
   std::vector<HudGroupFrame*> frames;
   std::vector<Line> lines;
   Rows<Line> rows;
   std::vector<Ref<Object>> revealed;
   Ref<Canvas> panel;
+  HudGroup* dragged = nullptr;
+  int pointer = 0;  // that drags it
 };
+
+float AreaOf(const HudGroupFrame* frame) {
+  const Vec2 size = frame->group->ScreenBounds().Size();
+  return size.x * size.y;
+}
 
 const Registered<HudGroupFrame> registeredFrame;
 const Registered<LayoutEditor> registeredEditor;
@@ -115,12 +125,8 @@ void LayoutEditor::OnEnable() {
     if (frame->handle) Reveal(frame->handle->GetObject());
   }
   LayoutGroup::LayOutNow();
-  const auto area = [](const HudGroupFrame* frame) {
-    const Vec2 size = frame->group->ScreenBounds().Size();
-    return size.x * size.y;
-  };
   auto smallestInFront = frames;
-  std::ranges::sort(smallestInFront, std::ranges::greater(), area);
+  std::ranges::sort(smallestInFront, std::ranges::greater(), AreaOf);
   for (HudGroupFrame* frame : smallestInFront)
     frame->GetObject().SetSiblingIndex(GetObject().Children().size());
 }
@@ -142,7 +148,36 @@ void LayoutEditor::OnLateUpdate() {
   rows.Show(lines);
 }
 
+// The smallest group under the pointer, or the nearest that a finger may have meant.
+void LayoutEditor::OnBeginDrag(const PointerEvent& event) {
+  if (dragged) return;
+  const auto distance = [&](const HudGroupFrame* frame) {
+    return WayInside({event.position.x, event.position.y, 0, 0},
+                     frame->Get<RectTransform>()->ScreenBounds())
+        .Length();
+  };
+  const auto* nearest = std::ranges::min(frames, {}, [&](const HudGroupFrame* frame) {
+    return std::pair(distance(frame), AreaOf(frame));
+  });
+  if (distance(nearest) > (Input::Get().IsMobile() ? fingersReach : 0)) return;
+  dragged = nearest->group;
+  pointer = event.pointer;
+}
+
+void LayoutEditor::OnDrag(const PointerEvent& event) {
+  if (dragged && event.pointer == pointer) dragged->MoveBy(event.movement);
+}
+
+void LayoutEditor::OnEndDrag(const PointerEvent& event) {
+  if (event.pointer == pointer) Drop();
+}
+
+void LayoutEditor::Drop() {
+  if (dragged) std::exchange(dragged, nullptr)->Save();
+}
+
 void LayoutEditor::OnDisable() {
+  Drop();
   for (auto& object : std::exchange(revealed, {}))
     if (object) object->SetActive(false);
 }

@@ -1,8 +1,10 @@
 #include "client/shell/login_language_selector.h"
 
+#include "client/kit/way_inside.h"
 #include "client/shell/flag_pictures.h"
 #include "client/shell/localization_manager.h"
 #include "client/shell/login_manager.h"
+#include "engine/input.h"
 #include "engine/ui/selectable.h"
 #include "engine/ui/text.h"
 #include "engine/world.h"
@@ -17,6 +19,7 @@ constexpr Language languages[] = {{"en", "English"},   {"it", "Italiano"}, {"de"
                                   {"fr", "Francais"},  {"tr", "Turkce"},   {"br", "Brasil"},
                                   {"pt", "Portugues"}, {"pl", "Polski"},   {"es", "Espanol"}};
 constexpr float rowHeight = 25;
+constexpr float scaleForFinger = 2.5f;
 
 void Listen(Object& button, LoginLanguageSelector& selector, std::function<void()> action) {
   auto& clicked = button.Get<Button>()->clicked;
@@ -37,7 +40,14 @@ void LoginLanguageSelector::EnsureExists() {
   selector->BindExistingUi();
 }
 
+void LoginLanguageSelector::OnUpdate() {
+  auto& place = *Get<RectTransform>();
+  place.SetScreenPosition(place.ScreenPosition() +
+                          WayInside(place.ScreenBounds(), Input::Get().SafeArea()));
+}
+
 void LoginLanguageSelector::BindExistingUi() {
+  if (Input::Get().IsMobile()) GetObject().SetLocalScale({scaleForFinger, scaleForFinger, 1});
   Object* list = GetObject().Child("LanguageList");
   Listen(*GetObject().Child("CurrentLanguage"), *this, [this] { ToggleList(); });
   for (size_t i = 0; i < std::size(languages); ++i) {

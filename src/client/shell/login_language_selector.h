@@ -12,6 +12,8 @@ class LoginLanguageSelector : public Component {
   void SetLanguage(const std::string& code);
   void ToggleList();
 
+  void OnUpdate() override;
+
  private:
   void BindExistingUi();
   void RefreshLabel();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/hud/menu_bar.h"
 #include "client/kit/window.h"
 #include "client/shell/game_keybinds.h"
 #include "engine/input.h"
@@ -54,6 +55,9 @@ void UIScaleManager::ApplyScale() {
         Object& object = canvas.GetObject();
         // What lies behind the HUD belongs to the view.
         if (!canvas.IsRoot() || canvas.order < -1 || KeepsItsSize(object)) return;
+        // By touch there are no keys for what the menu bar opens.
+        const bool hasWindows = !canvas.insideSafeArea && object.GetBelow<Window>(true);
+        canvas.freeAbove = hasWindows && Input::Get().IsMobile() ? MenuBar::Height() : 0;
         Vec2& size = canvas.referenceSize;
         if (size.x > 0) {
           size = {Original("uiscale_orig_x_" + object.name, size.x),

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "client/hud/pinned_to_corner.h"
+#include "client/kit/window.h"
+#include "client/shell/ui_configurator.h"
 #include "engine/draw/texture.h"
 #include "engine/input.h"
 #include "engine/ui/canvas.h"
@@ -41,10 +44,15 @@ Vec2 MobileHudControls::CameraMove() {
   return controls ? controls->deflection : Vec2();
 }
 
+Rect MobileHudControls::Place() {
+  const auto* controls = World::Current().FindFirst<MobileHudControls>();
+  return controls ? controls->base->ScreenBounds() : Rect();
+}
+
 void MobileHudControls::OnCreate() {
   Object& hud = GetWorld().Create("MobileHudControls", &GetObject());
   auto& canvas = hud.Add<Canvas>();
-  canvas.order = 5000;
+  canvas.order = 15;  // with the HUD, behind all windows
   canvas.insideSafeArea = true;
   const Sprite circle = Circle();
   base = AddCircle(hud, "MobileJoystickBase", circle, baseSize, 0.38f);
@@ -53,6 +61,14 @@ void MobileHudControls::OnCreate() {
   knob->Get<Image>()->pointerTarget = false;
   base->SetAnchors({0, 0});
   base->SetAnchoredPosition(fromCorner);
+  base->GetObject().Add<PinnedToCorner>();  // larger, it would reach the chat
+}
+
+void MobileHudControls::OnUpdate() {
+  // Who arranges his HUD sees what he can't cover.
+  const bool isFree = UIConfigurator::IsActive() || !Window::LiesOver(base->ScreenBounds());
+  base->GetObject().SetActive(isFree);
+  if (!isFree) LetGo();
 }
 
 void MobileHudControls::OnDisable() { deflection = {}; }
@@ -71,7 +87,10 @@ void MobileHudControls::UpdateJoystick(const PointerEvent& event) {
 }
 
 void MobileHudControls::EndJoystick(const PointerEvent& event) {
-  if (event.pointer != finger) return;
+  if (event.pointer == finger) LetGo();
+}
+
+void MobileHudControls::LetGo() {
   finger.reset();
   deflection = {};
   knob->SetAnchoredPosition({});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/hud/menu_bar.h"
 #include "client/shell/game_keybinds.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/mobile_input.h"
@@ -86,14 +87,15 @@ void ViewportFrameController::OnStart() {
 }
 
 void ViewportFrameController::OnUpdate() {
-  if (screenSize != Input::Get().ScreenSize()) Apply();
+  if (screenSize != Input::Get().ScreenSize() || menuBar != MenuBar::Height()) Apply();
 }
 
 void ViewportFrameController::Apply() {
   if (!camera) camera = Camera::Main();
   if (!camera) return;
   screenSize = Input::Get().ScreenSize();
-  const float room = screenSize.y * (1 - menuBarHeight);
+  menuBar = MenuBar::Height();
+  const float room = screenSize.y - menuBar;
   Rect view{0, 0, screenSize.x, room};
 
   const int chosen = GameKeybinds::Get().ViewportSize;

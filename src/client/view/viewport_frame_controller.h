@@ -9,7 +9,7 @@ class RectTransform;
 // smaller view in a decorated frame. It is on the main camera.
 class ViewportFrameController : public Component {
  public:
-  static constexpr float menuBarHeight = 0.056f;  // of the screen's height, free in every layout
+  static constexpr float menuBarHeight = 0.056f;  // usually, of the screen's height
 
   static ViewportFrameController* Instance();  // none before the game has a camera
   // The view's height against the usual 1020 pixels. The camera's half height grows with it, so
@@ -32,5 +32,6 @@ class ViewportFrameController : public Component {
   Ref<Deck> deck;
   Ref<RectTransform> frame;
   float scale = 1;
-  Vec2 screenSize;  // at the last layout
+  Vec2 screenSize;    // at the last layout
+  float menuBar = 0;  // and its height
 };

@@ -16,6 +16,7 @@ class Canvas : public Component {
   float match = 0.5f;
   float scale = 1;
   bool insideSafeArea = false;  // covers only what notches and rounded corners leave free
+  float freeAbove = 0;          // pixels at the top that it leaves to others
 
   bool IsRoot() const;
   float PixelsPerUnit() const;

@@ -70,8 +70,8 @@ RectFrame RectFrame::Inside(const Object& child) const {
 RectFrame RectFrame::Of(const Object& object) {
   if (const Canvas* canvas = object.Get<Canvas>(); canvas && canvas->IsRoot()) {
     const Vec2 screen = Input::Get().ScreenSize();
-    const Rect area =
-        canvas->insideSafeArea ? Input::Get().SafeArea() : Rect{0, 0, screen.x, screen.y};
+    Rect area = canvas->insideSafeArea ? Input::Get().SafeArea() : Rect{0, 0, screen.x, screen.y};
+    area.height -= canvas->freeAbove;
     const float scale = canvas->PixelsPerUnit();
     const Vec2 size = area.Size() / scale;
     return {{-size.x / 2, -size.y / 2, size.x, size.y},

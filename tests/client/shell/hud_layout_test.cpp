@@ -1,4 +1,5 @@
 #include "../harbour.h"
+#include "client/hud/menu_bar.h"
 #include "client/kit/window.h"
 #include "client/shell/game_keybinds.h"
 #include "client/shell/player_death_ui_manager.h"
@@ -6,18 +7,18 @@
 #include "client/shell/ui_configurator.h"
 #include "client/shell/ui_input_cursor_manager.h"
 #include "client/shell/ui_scale_manager.h"
-#include "client/view/viewport_frame_controller.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
 #include "engine/ui/canvas.h"
 #include "engine/ui/ui.h"
+#include "social/chat_ui.h"
 
 namespace {
 
 // A player at sea who arranges his HUD, on a screen of 1920 x 1080 pixels unless told otherwise.
 class HudLayout : public testing::Test {
  protected:
-  HudLayout() { harbour.EnterWorld(); }
+  explicit HudLayout(bool byTouch = false) : harbour("", byTouch) { harbour.EnterWorld(); }
 
   void SetScreen(int width, int height, Rect safe = {}) {
     Stage::Get().Open(Screen::InMemory(width, height));
@@ -56,7 +57,7 @@ class HudLayout : public testing::Test {
   }
   static Rect Room() {
     const Vec2 screen = Input::Get().ScreenSize();
-    const float below = screen.y * (1 - ViewportFrameController::menuBarHeight);
+    const float below = screen.y - MenuBar::Height();
     return Input::Get().SafeArea().Intersection({0, 0, screen.x, below});
   }
   void ExpectAllWhole(const std::string& when) {
@@ -77,6 +78,21 @@ class HudLayout : public testing::Test {
   }
 
   Harbour harbour;
+};
+
+// The same on a phone, of 20 to 9, with notches.
+class PhoneLayout : public HudLayout {
+ protected:
+  PhoneLayout() : HudLayout(true) { SetScreen(1200, 540, {50, 0, 1100, 540}); }
+
+  void SetScale(float scale) {
+    GameKeybinds::Get().UIScale = scale;
+    UIScaleManager::ApplyScale();
+    StepTwice();
+  }
+  Rect PlaceOf(const char* name) {
+    return harbour.Element(name).Get<RectTransform>()->ScreenBounds();
+  }
 };
 
 }  // namespace
@@ -207,6 +223,60 @@ TEST_F(HudLayout, TheScaleCountsFromTheOriginalSizeAndKeepsWindowsWhole) {
         },
         true);
   }
+}
+
+TEST_F(PhoneLayout, WindowsLeaveTheMenuBarFreeAndTheJoystickGivesWayToThem) {
+  for (float scale : {1.f, 1.5f}) {
+    SetScale(scale);
+    EXPECT_FLOAT_EQ(PlaceOf("settings").height, 30 * scale);
+    harbour.player.FindFirst<ChatUI>()->ToggleChat();
+    StepTwice();
+    EXPECT_TRUE(harbour.IsShown("MobileJoystickBase"));
+    EXPECT_FALSE(PlaceOf("MobileJoystickBase").Overlaps(PlaceOf("ChatHistory")));
+    EXPECT_FALSE(PlaceOf("MobileJoystickBase").Overlaps(PlaceOf("Entry")));
+    harbour.player.FindFirst<ChatUI>()->ToggleChat();
+    for (const char* name : {"HallOfFamePanel", "ShopRoot"}) {
+      auto& window = *harbour.Element(name).Get<Window>();
+      window.Open();
+      StepTwice();
+      EXPECT_LE(PlaceOf(name).Max().y, PlaceOf("settings").y + 0.5f) << name;
+      window.Close();
+    }
+    harbour.Element("LookbookPanel").Get<RectTransform>()->SetScreenPosition({300, 200});
+    harbour.Element("LookbookPanel").Get<Window>()->Open();
+    StepTwice();
+    EXPECT_FALSE(harbour.IsShown("MobileJoystickBase"));
+    harbour.Element("LookbookPanel").Get<Window>()->Close();
+    StepTwice();
+    EXPECT_TRUE(harbour.IsShown("MobileJoystickBase"));
+  }
+}
+
+TEST_F(PhoneLayout, WhatIsUnderTheFingerMovesButNotOntoTheJoystick) {
+  Open();
+  const auto before = Places();
+  Drag(Group("HP / Status Bar"), {700, 300}, true);
+  EXPECT_NEAR(PlaceOf("Hp").Center().x, 700, 1);
+  EXPECT_EQ(PlaceOf("Exp").x, before.at("Exp / Target Bar").x);
+
+  const Rect joystick = PlaceOf("MobileJoystickBase");
+  for (const char* name : {"HP / Status Bar", "Mini Map", "Menu Bar 2"}) {
+    Drag(Group(name), joystick.Center(), true);
+    EXPECT_FALSE(Group(name).ScreenBounds().Overlaps(joystick)) << name;
+  }
+  ExpectAllWhole("beside the joystick");
+
+  const Vec2 from = PlaceOf("Exp").Center();
+  Input::Get().TouchDown(1, from);
+  harbour.Step();
+  Input::Get().TouchMove(1, {600, 100});
+  harbour.Step();
+  PressKey(Key::Escape);
+  EXPECT_FALSE(UIConfigurator::IsActive());
+  EXPECT_EQ(harbour.player.settings.GetInt("uicfg_exp_set"), 1);
+  Input::Get().TouchMove(1, {900, 400});
+  StepTwice();
+  EXPECT_LT(Distance(PlaceOf("Exp").Center(), {600, 100}), 1);
 }
 
 TEST_F(HudLayout, TheHotbarsToggleRestsWhileThePlayerIsDead) {
