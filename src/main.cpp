@@ -11,6 +11,7 @@
 #include "engine/world.h"
 #include "persistence/database.h"
 #include "persistence/database_manager.h"
+#include "persistence/database_settings.h"
 
 namespace {
 struct Flag {
@@ -88,6 +89,10 @@ void CheckDatabase() {
   const auto connectionString = DatabaseManager::TryGetServerConnectionString();
   if (!connectionString)
     throw std::runtime_error("No database: set GAME_DB_CONNECTION or GAME_DB_CONFIG_PATH.");
+  if (DatabaseSettings(*connectionString).database.empty())
+    throw std::runtime_error(
+        "No database: the connection text names none. It should read "
+        "\"Server=...;Port=...;Database=...;User ID=...;Password=...;\".");
   try {
     DatabaseConnection database(*connectionString);
   } catch (const std::exception& error) {

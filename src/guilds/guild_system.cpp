@@ -11,6 +11,7 @@
 
 static const Registered<GuildSystem> registered;
 
+static constexpr double retryPause = 5;  // meanwhile his own towers fire at him
 static constexpr size_t mostLogEntries = 60;
 static constexpr int64_t logKeepSeconds = 86400;
 
@@ -70,7 +71,8 @@ void GuildSystem::LoadPlayerGuildTag(int playerId) {
         return player;
       },
       [=, this, changes = players[playerId].changes](const std::optional<Player>& stored) {
-        if (!stored || players[playerId].changes != changes) return;
+        if (players[playerId].changes != changes) return;
+        if (!stored) return void(After(retryPause, [=, this] { LoadPlayerGuildTag(playerId); }));
         players[playerId].cooldownEnd = stored->cooldownEnd;
         SetPlayerGuildTag(playerId, stored->tag, stored->guildId);
       });

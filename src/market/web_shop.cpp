@@ -65,10 +65,14 @@ void WebShop::Deliver(int playerId) {
         std::vector<WebShopRewardMessage> granted;
         std::vector<int64_t> ids;
         Goods goods;
+        // Pearls that never fit would hold up what comes after them.
+        const int room = INT32_MAX - deal.StateOf(playerId).pearls;
         for (const DatabaseRow& row : deal.db.Select(
                  Concat("SELECT id, sku, reward_type, reward_amount FROM pending_rewards WHERE ",
-                        canBeGranted, " AND player_id=@player ORDER BY id LIMIT 200 FOR UPDATE"),
-                 {{"player", playerId}})) {
+                        canBeGranted,
+                        " AND player_id=@player AND (reward_type<>'pearls' OR reward_amount<=@room)"
+                        " ORDER BY id LIMIT 200 FOR UPDATE"),
+                 {{"player", playerId}, {"room", room}})) {
           const WebShopRewardMessage reward{row.Get<std::string>("reward_type"),
                                             row.Get<int>("reward_amount"),
                                             row.Get<std::string>("sku")};

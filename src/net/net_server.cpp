@@ -37,7 +37,8 @@ NetServer::NetServer()
       MessageAccess::Anyone);
   Handle<PlayerRequest>(
       [this](Connection& from, PlayerRequest&) {
-        Tell("player request", [&](NetworkManager& game) { game.OnPlayerRequest(from); });
+        if (!from.Player())
+          Tell("player request", [&](NetworkManager& game) { game.OnPlayerRequest(from); });
       },
       MessageAccess::Anyone);
 }

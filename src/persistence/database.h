@@ -20,9 +20,9 @@ class DatabaseError : public std::runtime_error {
  public:
   static constexpr int NoAnswer = 0, TooManyConnections = 1040, Unreachable = 1042, NotNull = 1048,
                        ShuttingDown = 1053, UnknownColumn = 1054, IndexExists = 1061,
-                       DuplicateKey = 1062, UnknownTable = 1146, LockTimeout = 1205,
-                       Deadlock = 1213, OutOfRange = 1264, Interrupted = 1317, WrongValue = 1366,
-                       TooLong = 1406, Killed = 1927, CheckFailed = 4025;
+                       DuplicateKey = 1062, TableFull = 1114, UnknownTable = 1146,
+                       LockTimeout = 1205, Deadlock = 1213, OutOfRange = 1264, Interrupted = 1317,
+                       WrongValue = 1366, TooLong = 1406, Killed = 1927, CheckFailed = 4025;
 
   DatabaseError(int number, const std::string& message)
       : std::runtime_error(message), number(number) {}
@@ -30,8 +30,8 @@ class DatabaseError : public std::runtime_error {
 
   // The same may well succeed a moment later.
   bool IsTransient() const {
-    return IsOneOf({NoAnswer, TooManyConnections, Unreachable, ShuttingDown, LockTimeout, Deadlock,
-                    Interrupted, Killed});
+    return IsOneOf({NoAnswer, TooManyConnections, Unreachable, ShuttingDown, TableFull, LockTimeout,
+                    Deadlock, Interrupted, Killed});
   }
   // A column refuses a value, or is missing. The other values may well be stored.
   bool IsAboutValue() const {

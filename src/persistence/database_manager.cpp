@@ -153,6 +153,7 @@ void DatabaseManager::FinishStoredState(Object& player, const PlayerLoadResult& 
   if (!stored || !purse || stored->playerId != loaded.playerId || !loaded.error.empty()) return;
   const PlayerSums since = ledger->Granted(loaded.playerId) - loaded.granted;
   stored->isApplied = true;
+  stored->parts = player.GetAllBelow<SavedPart>(true);
   ships[loaded.playerId] = *stored;
   if (since != PlayerSums())
     purse->Receive(AddSaturated(0, since.gold), AddSaturated(0, since.pearls),
@@ -192,14 +193,19 @@ Routine DatabaseManager::BeginOnceLoaded(std::shared_ptr<OpenDeal> deal) {
   Begin(std::move(deal));
 }
 
+static PlayerSavePayload StateOf(const StoredPlayer& ship, const Goods& goods) {
+  PlayerSavePayload player;
+  for (const SavedPart* part : ship.parts)
+    if (part->Keeps(goods)) part->AddTo(player);
+  return player;
+}
+
 // The database tells about players without a ship.
 bool DatabaseManager::CanBePaid(const OpenDeal& deal) {
   return std::all_of(deal.pays.begin(), deal.pays.end(), [this](const auto& player) {
     const auto& [playerId, goods] = player;
     const StoredPlayer* ship = ShipOf(playerId);
-    if (!ship || goods == Goods()) return true;
-    const auto snapshot = TakeSnapshot(*ship, {});
-    return snapshot && goods.AreIn(*snapshot);
+    return !ship || goods.AreIn(StateOf(*ship, goods));
   });
 }
 
@@ -211,13 +217,11 @@ static bool IsSound(const OpenDeal& deal) {
 }
 
 static void Change(StoredPlayer& ship, const Goods& goods,
-                   void (Goods::*change)(PlayerState&) const) {
-  if (goods == Goods()) return;
-  const auto player = TakeSnapshot(ship, {});
-  if (!player) return;
-  (goods.*change)(*player);
-  for (const auto& component : ship.GetObject().Components())
-    if (auto* part = dynamic_cast<SavedPart*>(component.get())) part->TakeOver(*player, goods);
+                   void (Goods::*change)(PlayerState&) const, bool isGain) {
+  PlayerSavePayload player = StateOf(ship, goods);
+  (goods.*change)(player);
+  for (SavedPart* part : ship.parts)
+    if (part->Keeps(goods)) part->TakeOver(player, isGain);
 }
 
 void DatabaseManager::Begin(std::shared_ptr<OpenDeal> deal) {
@@ -237,7 +241,7 @@ void DatabaseManager::Carry(std::shared_ptr<OpenDeal> deal) {
     if (!ship) continue;
     Save(*ship);
     ship->openDeals.push_back(deal);
-    Change(*ship, goods, &Goods::TakeFrom);
+    Change(*ship, goods, &Goods::TakeFrom, false);
   }
   const int playerId = deal->pays.begin()->first;
   ledger->Add(std::move(deal));
@@ -248,7 +252,7 @@ void DatabaseManager::End(const std::shared_ptr<OpenDeal>& deal) {
   for (const auto& [playerId, goods] : deal->pays) {
     StoredPlayer* ship = ShipOf(playerId);
     if (ship && std::erase(ship->openDeals, deal))
-      Change(*ship, deal->OwedTo(playerId), &Goods::AddTo);
+      Change(*ship, deal->OwedTo(playerId), &Goods::AddTo, deal->isSettled);
   }
   // Whatever it holds ends now, though another thread may still hold the deal.
   if (const auto answer = std::exchange(deal->answer, {})) answer(*deal);

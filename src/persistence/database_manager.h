@@ -46,8 +46,8 @@ class DatabaseManager : public Component {
   }
 
   // Lets `ask` use the database on another thread and hands what it returns to `deliver`: an
-  // optional, which is empty after an error. That is logged behind `failure`. Of an `ask` that
-  // returns nothing, `deliver` hears whether it succeeded.
+  // optional, which is empty after an error. That is logged behind `failure`; of a database that is
+  // away SaveQueue tells. Of an `ask` that returns nothing, `deliver` hears whether it succeeded.
   //
   //   database->Ask("Top list error: ",
   //                 [](DatabaseConnection& db) { return db.Select("SELECT ..."); },
@@ -158,7 +158,9 @@ class DatabaseManager : public Component {
       else
         answer = ask(db);
     } catch (const std::exception& error) {
-      LogError(failure, error.what());
+      const auto* databaseError = dynamic_cast<const DatabaseError*>(&error);
+      if (!databaseError || databaseError->number != DatabaseError::Unreachable)
+        LogError(failure, error.what());
     }
     return answer;
   }

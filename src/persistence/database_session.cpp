@@ -4,6 +4,7 @@
 #include <list>
 #include <mutex>
 
+#include "engine/text.h"
 #include "persistence/database_settings.h"
 #include "persistence/positional_sql.h"
 
@@ -129,7 +130,7 @@ DatabaseSession::DatabaseSession(const std::string& connectionString)
                           nullptr, CLIENT_FOUND_ROWS)) {
     const unsigned number = mysql_errno(line.get());
     throw DatabaseError(IsClientError(number) ? DatabaseError::Unreachable : int(number),
-                        mysql_error(line.get()));
+                        Concat(mysql_error(line.get()), " (port ", settings.port, ")"));
   }
   // No ONLY_FULL_GROUP_BY. The time zone stays the server's, which other programs see too. A lock
   // is given up before the client stops listening, so that the caller learns the reason.

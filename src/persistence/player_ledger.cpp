@@ -160,6 +160,7 @@ void PlayerLedger::WriteSnapshot(DatabaseConnection& db, Entry& entry,
 }
 
 void PlayerLedger::WriteGrants() {
+  DatabaseConnection db(connectionString);
   std::vector<Entry*> open;
   {
     std::lock_guard lock(mutex);
@@ -172,9 +173,7 @@ void PlayerLedger::WriteGrants() {
     if (!busy) writing.push_back(std::move(lock));
     return busy;
   });
-  if (open.empty()) return;
-  DatabaseConnection db(connectionString);
-  WriteGrants(db, open);
+  if (!open.empty()) WriteGrants(db, open);
 }
 
 void PlayerLedger::WriteGrants(DatabaseConnection& db, const std::vector<Entry*>& players) {

@@ -47,7 +47,7 @@ class PlayerLedger {
   void Write(int playerId);
 
   // Waits until the rows hold all grants, except for players who are being written anyway: their
-  // turn comes with the next call.
+  // turn comes with the next call. Throws when the database is away, even if nothing is to be done.
   void WriteGrants();
 
   // Waits until the rows hold all that has been counted. Should the line break just then, nobody

@@ -16,16 +16,12 @@ bool HasItsStoredState(const Object& player) {
 std::shared_ptr<PlayerSavePayload> TakeSnapshot(const StoredPlayer& player,
                                                 const PlayerSums& granted) try {
   static std::atomic<uint64_t> lastVersion = 0;
-  if (!player.Get<Purse>()) return {};
   auto snapshot = std::make_shared<PlayerSavePayload>();
   snapshot->playerId = player.playerId;
   snapshot->version = ++lastVersion;
   snapshot->granted = granted;
   snapshot->mapId.clear();
-  for (const auto& component : player.GetObject().Components())
-    if (const auto* part = dynamic_cast<const SavedPart*>(component.get());
-        part && component->IsAlive())
-      part->AddTo(*snapshot);
+  for (const SavedPart* part : player.parts) part->AddTo(*snapshot);
   return snapshot;
 } catch (const std::exception& error) {
   LogError("BuildPayload failed: ", error.what());

@@ -32,8 +32,10 @@ struct PlayerSums;
 class SavedPart {
  public:
   virtual void AddTo(PlayerSavePayload& player) const = 0;
-  // A deal has changed the player in these goods: the part takes over its own of them.
-  virtual void TakeOver(const PlayerState&, const Goods&) {}
+  // Whether some of these goods are among its values, which it takes over after a deal in them.
+  // What comes back to a player who had paid it is no gain.
+  virtual bool Keeps(const Goods&) const { return false; }
+  virtual void TakeOver(const PlayerState&, bool /*isGain*/) {}
 
  protected:
   ~SavedPart() = default;
@@ -55,6 +57,7 @@ class StoredPlayer : public Component {
  public:
   int playerId = 0;
   bool isApplied = false;
+  std::vector<SavedPart*> parts;                     // all of the object, once it is applied
   bool isDirty = false;                              // changed since its last snapshot
   std::vector<std::shared_ptr<OpenDeal>> openDeals;  // it has paid, and waits for the outcome
 };
@@ -64,7 +67,6 @@ class StoredPlayer : public Component {
 // always ready.
 bool HasItsStoredState(const Object& player);
 
-// All that is to be saved of a player now. None if the object has no purse or a part of it fails,
-// which is logged.
+// All that is to be saved of a player now. None if a part of him fails, which is logged.
 std::shared_ptr<PlayerSavePayload> TakeSnapshot(const StoredPlayer& player,
                                                 const PlayerSums& granted);

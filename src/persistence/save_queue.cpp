@@ -9,9 +9,9 @@
 
 using namespace std::chrono_literals;
 
-static constexpr int saveThreads = 8, attempts = 5;
+static constexpr int saveThreads = 8, attempts = 5, everybody = 0;
 static constexpr std::chrono::milliseconds grantInterval = 250ms, pauseAfterLastAttempt = 5s,
-                                           flushPatience = 30s;
+                                           flushPatience = 30s, warningInterval = 60s;
 
 SaveQueue::SaveQueue(PlayerLedger& ledger) : ledger(ledger) {
   for (int i = 0; i < saveThreads; ++i) threads.emplace_back([this] { WriteSaves(); });
@@ -74,25 +74,40 @@ void SaveQueue::WriteSaves() {
 void SaveQueue::Write(const Job& job) {
   try {
     ledger.Write(job.playerId);
+    TellOfSuccess(job.playerId);
     std::lock_guard lock(mutex);
     ++counts.ok;
   } catch (const std::exception& error) {
     const auto* databaseError = dynamic_cast<const DatabaseError*>(&error);
     const bool transient = databaseError && databaseError->IsTransient();
-    const auto name = Concat("BG save id=", job.playerId);
-    if (job.attempt == attempts) {
-      LogError(name, " FAILED after ", attempts, " attempts: ", error.what());
+    TellOfFailure(job.playerId, error.what());
+    if (job.attempt == attempts)
       Queue({job.playerId, 1}, pauseAfterLastAttempt);
-    } else {
-      if (!transient)
-        LogWarning(name, " attempt ", job.attempt, " failed: ", error.what(), " (retrying...)");
+    else
       Queue({job.playerId, job.attempt + 1},
             job.attempt * (transient ? 120ms : 500ms) + ThreadRandom().Int(0, 80) * 1ms);
-    }
     std::lock_guard lock(mutex);
     ++(job.attempt == attempts ? counts.fail : counts.retry);
     if (job.attempt < attempts && transient) ++counts.transientRetry;
   }
+}
+
+void SaveQueue::TellOfFailure(int playerId, const char* error) {
+  std::lock_guard lock(mutex);
+  const bool isAlone = failing.empty();  // and may succeed at once, if it was a deadlock
+  failing.insert(playerId);
+  if (isAlone || (isOutage && Clock::now() < nextWarning)) return;
+  isOutage = true;
+  nextWarning = Clock::now() + warningInterval;
+  LogWarning("Players are not saved at the moment: ", error,
+             ". The server goes on, and saves everything as soon as it can.");
+}
+
+void SaveQueue::TellOfSuccess(int playerId) {
+  std::lock_guard lock(mutex);
+  failing.erase(playerId);
+  if (!failing.empty() || !jobs.empty() || !std::exchange(isOutage, false)) return;
+  Log("The database is back, and everything is saved.");
 }
 
 void SaveQueue::WriteGrants() {
@@ -104,8 +119,9 @@ void SaveQueue::WriteGrants() {
     try {
       ledger.WriteGrants();
       ledger.WriteRecords();
+      TellOfSuccess(everybody);
     } catch (const std::exception& error) {
-      LogWarning("FlushPendingRewardsAsync failed: ", error.what());
+      TellOfFailure(everybody, error.what());
     }
     lock.lock();
     end.wait_until(lock, next, [this] { return ending; });

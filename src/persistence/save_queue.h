@@ -11,8 +11,9 @@
 class PlayerLedger;
 
 // The threads that bring to the database what is due in the ledger: eight write players in the
-// order queued, one adds grants and records to the rows four times a second. A failed save is tried
-// five times, then again later: nothing is dropped as long as the program runs.
+// order queued, one adds grants and records to the rows four times a second. A failed save is
+// repeated until it succeeds: nothing is dropped as long as the program runs. The log tells when
+// the database begins to fail, once a minute, and when everything is saved.
 class SaveQueue {
  public:
   explicit SaveQueue(PlayerLedger& ledger);
@@ -41,6 +42,8 @@ class SaveQueue {
   void WriteGrants();
   void Write(const Job& job);
   void Queue(const Job& job, Clock::duration pause);
+  void TellOfFailure(int playerId, const char* error);
+  void TellOfSuccess(int playerId);
 
   PlayerLedger& ledger;
   std::counting_semaphore<> wake{0};  // one thread looks at the jobs again
@@ -49,6 +52,9 @@ class SaveQueue {
   std::multimap<Clock::time_point, Job> jobs;  // by the time from which they may run
   std::set<int> queued;
   Counts counts;
+  std::set<int> failing;  // the last save of these players has failed
+  bool isOutage = false;
+  Clock::time_point nextWarning;
   bool ending = false;
   std::vector<std::thread> threads;
 };

@@ -22,7 +22,7 @@ void PlayerCurrency::RemovePearls(int amount) {
   if (ServerOnly()) pearls = std::max(pearls - amount, 0);
 }
 
-void PlayerCurrency::Receive(int moreGold, int morePearls, int moreExp) {
+void PlayerCurrency::Change(int moreGold, int morePearls, int moreExp, bool isGain) {
   if (!ServerOnly()) return;
   const double now = GetWorld().time;
   if (moreGold || morePearls) lastLegitimateRewardTime = now;
@@ -30,8 +30,13 @@ void PlayerCurrency::Receive(int moreGold, int morePearls, int moreExp) {
   gold = AddSaturated(+gold, moreGold);
   pearls = AddSaturated(+pearls, morePearls);
   exp = AddSaturated(+exp, moreExp);
+  if (!isGain) return;
   if (moreGold >= suspiciousGain) ReportGain("gold", moreGold, gold);
   if (morePearls >= suspiciousPearls) ReportGain("pearls", morePearls, pearls);
+}
+
+void PlayerCurrency::Receive(int moreGold, int morePearls, int moreExp) {
+  Change(moreGold, morePearls, moreExp, true);
 }
 
 void PlayerCurrency::ReportGain(const char* currency, int amount, int balance) const {
@@ -62,6 +67,10 @@ void PlayerCurrency::AddTo(PlayerSavePayload& player) const {
   player.exp = exp;
 }
 
-void PlayerCurrency::TakeOver(const PlayerState& player, const Goods&) {
-  Receive(player.gold - gold, player.pearls - pearls, player.exp - exp);
+bool PlayerCurrency::Keeps(const Goods& goods) const {
+  return goods.gold || goods.pearls || goods.exp;
+}
+
+void PlayerCurrency::TakeOver(const PlayerState& player, bool isGain) {
+  Change(player.gold - gold, player.pearls - pearls, player.exp - exp, isGain);
 }

@@ -20,9 +20,11 @@ class PlayerCurrency final : public NetComponent, public SavedPart, public Purse
 
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
-  void TakeOver(const PlayerState& player, const Goods& goods) override;
+  bool Keeps(const Goods& goods) const override;
+  void TakeOver(const PlayerState& player, bool isGain) override;
   void OnCreate() override { syncToOwnerOnly = true; }
 
  private:
+  void Change(int gold, int pearls, int exp, bool isGain);
   void ReportGain(const char* currency, int amount, int balance) const;
 };

@@ -127,9 +127,7 @@ void PlayerElite::AddTo(PlayerSavePayload& player) const {
   player.wornElite = wornElite;
 }
 
-void PlayerElite::TakeOver(const PlayerState& player, const Goods& goods) {
-  if (!goods.elites.empty()) Apply(player);
-}
+bool PlayerElite::Keeps(const Goods& goods) const { return !goods.elites.empty(); }
 
 void PlayerElite::OnServerStart() {
   if (!eliteDefs.empty()) EliteDef::SetRegistry(eliteDefs);

@@ -35,7 +35,8 @@ class PlayerElite final : public NetComponent, public SavedPart {
 
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
-  void TakeOver(const PlayerState& player, const Goods& goods) override;
+  bool Keeps(const Goods& goods) const override;
+  void TakeOver(const PlayerState& player, bool) override { Apply(player); }
 
   void Fields(FieldVisitor& field) override;
   void OnServerStart() override;

@@ -375,7 +375,6 @@ void PlayerInventory::AddTo(PlayerSavePayload& player) const {
   player.premiumTrialGranted = premiumTrialGranted;
 }
 
-void PlayerInventory::TakeOver(const PlayerState& player, const Goods& goods) {
-  if (!goods.items.empty() || goods.pirates || goods.piratesLevel2 || goods.premiumSeconds)
-    Apply(player);
+bool PlayerInventory::Keeps(const Goods& goods) const {
+  return !goods.items.empty() || goods.pirates || goods.piratesLevel2 || goods.premiumSeconds;
 }

@@ -137,7 +137,8 @@ class PlayerInventory : public NetComponent, public SavedPart, public ItemKinds 
   // the cannons.
   void Apply(const PlayerState& stored);
   void AddTo(PlayerSavePayload& player) const override;
-  void TakeOver(const PlayerState& player, const Goods& goods) override;
+  bool Keeps(const Goods& goods) const override;
+  void TakeOver(const PlayerState& player, bool) override { Apply(player); }
 
   void OnCreate() override { syncToOwnerOnly = true; }
   void OnLateUpdate() override { stock.TellOwnerWhenDue(); }

@@ -150,6 +150,6 @@ void QuestManager::AddTo(PlayerSavePayload& player) const {
     if (progress[i].state != 0) player.questData.push_back(Stored(i));
 }
 
-void QuestManager::TakeOver(const PlayerState& player, const Goods& goods) {
-  if (!goods.quests.empty() || goods.playerLevel) Apply(player);
+bool QuestManager::Keeps(const Goods& goods) const {
+  return !goods.quests.empty() || goods.playerLevel;
 }

@@ -128,6 +128,21 @@ TEST_F(GuildTest, FoundingOneTakesTheFeeAndTheName) {
   EXPECT_EQ(Stored<int>("gold", founder), 0);
 }
 
+TEST_F(GuildTest, KnowsItsMembersAfterAFailedLogin) {
+  const int guildId = Gather({"anne"});
+  CreateAccount("bob");
+  Execute("INSERT INTO guild_members SELECT " + std::to_string(guildId) +
+          ", id, 0 FROM accounts WHERE username='bob'");
+  Execute("RENAME TABLE guild_join_cooldowns TO away");
+  LogCapture log;
+  LogIn("bob");
+  WaitUntil([&] { return log.Contains("LoadPlayerGuild error"); });
+  Execute("RENAME TABLE away TO guild_join_cooldowns");
+  StepFor(5);
+  WaitUntil([&] { return GuildOf("bob") == guildId; });
+  EXPECT_EQ(ServerShip("bob")->guildTag, "AAA");
+}
+
 TEST_F(GuildTest, TakesInNoMoreThan75) {
   const int guildId = Gather({"anne", "bob"});
   TestPlayer &anne = players.front(), &bob = players.back();

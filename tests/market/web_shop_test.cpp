@@ -56,4 +56,12 @@ TEST_F(WebShopTest, WhatWasBoughtArrivesOnceAndHoldsUpNobody) {
   WaitUntil([&] { return notices == 255; });
   StepFor(11);
   EXPECT_EQ(ServerShip("anne")->Get<PlayerCurrency>()->pearls, pearls + 2503);
+
+  ServerShip("anne")->Get<PlayerCurrency>()->pearls = INT32_MAX - 5;
+  Sell(id, "pearls", 6, 200);  // don't fit
+  Sell(id, "flares", 500);
+  Sell(id, "pearls", 5);
+  StepFor(5.1);
+  WaitUntil([&] { return notices == 257; });
+  EXPECT_EQ(inventory->GetAmmoCount("ammo_flares"), 1000);
 }

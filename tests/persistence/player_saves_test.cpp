@@ -280,7 +280,6 @@ TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
     longestFrame = std::max(longestFrame, frame.Milliseconds());
     std::this_thread::sleep_for(10ms);
   }
-  EXPECT_TRUE(log.Contains("BG save id=")) << "the outage was noticed";
   EXPECT_LT(longestFrame, 100);  // a wait for the database would take seconds
   std::thread repair([&] {
     std::this_thread::sleep_for(2s);
@@ -289,6 +288,8 @@ TEST_F(PlayerSaves, AnOutageCostsNeitherValuesNorFrames) {
   server.db->FlushAllCacheToMySQL();  // the shutdown waits for the database to come back
   repair.join();
   for (int id = 1; id <= 40; ++id) EXPECT_EQ(StoredGold(id), ships[size_t(id - 1)]->gold);
+  server.WaitUntil([&] { return log.Contains("everything is saved"); });
+  EXPECT_EQ(log.Lines().size(), 2u) << "one when it went, one now";
 }
 
 // The program that the next test kills. It tells after every grant what was granted in all.

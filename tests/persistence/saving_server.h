@@ -15,7 +15,8 @@ struct TestShip : Component, SavedPart, Purse {
     player.pearls = pearls;
     player.exp = exp;
   }
-  void TakeOver(const PlayerState& player, const Goods&) override {
+  bool Keeps(const Goods&) const override { return true; }
+  void TakeOver(const PlayerState& player, bool) override {
     gold = player.gold;
     pearls = player.pearls;
     exp = player.exp;

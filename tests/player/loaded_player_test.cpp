@@ -114,6 +114,11 @@ TEST_F(LoadedPlayer, LargeGainsAreReported) {
   for (auto [gold, pearls, exp] :
        {std::array{49'999, 499, 99'999}, {0, 500, 0}, {0, 50'000, 0}, {50'000, 0, 0}})
     session.db.AddPlayerRewardAsync(session.playerId, gold, pearls, exp);
+  bool isRefused = false;  // what was paid comes back
+  session.db.Settle(
+      "Bid", {{session.playerId, {.gold = 20'000'000, .pearls = 600}}},
+      [](Deal&) { throw Refusal("Too low."); }, [&](const DealResult<>&) { isRefused = true; });
+  while (!isRefused) session.sea.Step();
   Workers().Drain();
   std::vector<std::string> rows;
   DatabaseConnection db(connectionString);

@@ -1,5 +1,6 @@
 #include <random>
 
+#include "net/session_messages.h"
 #include "server/login_test.h"
 
 namespace {
@@ -55,8 +56,9 @@ TEST_F(HostilePlayerTest, HarmsNobody) {
       out.Write(uint8_t(random() % 12));  // and its call
     } else {
       out.Write(PacketKind::Message);
-      out.WriteFixed(AnyOf<NonceRequestMessage, LoginMessage, RegisterMessage, ResyncRequestMessage,
-                           RespawnRequestMessage, LogoutCancelMessage, ThinBotMoveMessage>());
+      out.WriteFixed(
+          AnyOf<NonceRequestMessage, LoginMessage, RegisterMessage, ResyncRequestMessage,
+                RespawnRequestMessage, LogoutCancelMessage, ThinBotMoveMessage, PlayerRequest>());
     }
     for (uint32_t count = random() % 5; count > 0; --count) AddNoise(out);
     transport->onMessage(mallory->id, Channel::Reliable, out.Bytes());

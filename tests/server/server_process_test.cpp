@@ -122,8 +122,10 @@ TEST_F(ServerProcess, SaysInOneLineWhyItCannotRun) {
   expectFailure({"-headles"}, "Unknown flag \"-headles\"");
   expectFailure({"-headless", "-port", "sea"}, "\"sea\" is no port");
   expectFailure({"-headless", "-port"}, "-port needs a value");
-  setenv("GAME_DB_CONNECTION", "Server=127.0.0.1;Port=1;User ID=x;Password=secret;", true);
-  expectFailure({"-headless", "-port", FreePort()}, "No database");
+  setenv("GAME_DB_CONNECTION", "Port=1;Database=x;User ID=x;Password=secret;", true);
+  expectFailure({"-headless", "-port", FreePort()}, "(port 1)");
+  setenv("GAME_DB_CONNECTION", "nonsense", true);
+  expectFailure({"-headless", "-port", FreePort()}, "Server=...;");
   unsetenv("GAME_DB_CONNECTION");
   expectFailure({"-headless", "-port", FreePort()}, "set GAME_DB_CONNECTION");
 }
