@@ -162,8 +162,8 @@ TEST(Sailing, RoutesTravelAndPositionsDoNot) {
   Vec3 told = ship.syncPos;
   sea.StepFor(10, [&] { positions += std::exchange(told, ship.syncPos.Get()) != told; });
   EXPECT_LE(positions, 20);
-  EXPECT_GT(lengths.size(), 15u);
-  EXPECT_LT(lengths.size(), 25u);
+  EXPECT_GT(lengths.size(), 3u);
+  EXPECT_LT(lengths.size(), 7u);
   EXPECT_LE(*std::max_element(lengths.begin() + 1, lengths.end()), 64u);
 }
 
