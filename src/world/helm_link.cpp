@@ -4,10 +4,12 @@
 
 #include "engine/fields.h"
 #include "engine/world.h"
+#include "net/net_client.h"
 #include "world/ship_route_move.h"
 
 static constexpr double answerTime = 1;  // a question without an answer may then be repeated
 static constexpr double reliableClickTime = 1.5;
+static constexpr double longRoundTrip = 0.2;  // such lines lose packets, and with them clicks
 
 void HelmLink::Fields(FieldVisitor& field) {
   field("hitchResyncThresholdSeconds", freezeSeconds);
@@ -59,7 +61,10 @@ void HelmLink::Ask() {
 }
 
 void HelmLink::UseReliableClicks() { reliableUntil = ship.GetWorld().time + reliableClickTime; }
-bool HelmLink::AreClicksReliable() const { return ship.GetWorld().time <= reliableUntil; }
+bool HelmLink::AreClicksReliable() const {
+  return ship.GetWorld().time <= reliableUntil ||
+         NetClient::Current().RoundTripTime() > longRoundTrip;
+}
 
 void HelmLink::Reset() {
   lastNumber = lastAnswered = 0;

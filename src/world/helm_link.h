@@ -23,7 +23,7 @@ class HelmLink {
   void AskForEverything();  // the answer puts the ship right at once
   void OnRouteAnswer() { isWaiting = false; }
 
-  void UseReliableClicks();  // for a while
+  void UseReliableClicks();  // for a while; on a long line they always are
   bool AreClicksReliable() const;
   void Reset();
 

@@ -10,7 +10,7 @@ class FieldVisitor;
 class ShipRouteMove;
 
 // Sails a ship along its route on the server and tells the clients: the route when it begins, the
-// next cells until there is a new one, and the place of the ship about once a second.
+// next cells once a second, and the place of the ship about once a second.
 class ShipVoyage {
  public:
   explicit ShipVoyage(ShipRouteMove& ship) : ship(ship) {}
@@ -32,7 +32,7 @@ class ShipVoyage {
   ShipRouteMove& ship;
   SailingRoute route;
 
-  float heartbeatInterval = 0.5f;  // seconds since the route was sent; 0 = none
+  float heartbeatInterval = 1;  // seconds since the route was sent; 0 = none
   int heartbeatCells = 64;
   int heartbeatsPerFrame = 4;  // of all ships together
   float interestDistance = 1.2f;

@@ -44,7 +44,7 @@ TEST_P(SailingTest, EveryScreenShowsTheSameVoyage) {
     }
     for (int i = 0; i < 4 && shown[i]; ++i) {
       const Vec2 place = Sea::PlaceOf(*shown[i]);
-      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), sea.time < start + 3 ? 0.3 : 0.02)
+      EXPECT_LT(Distance(place, Sea::PlaceOf(ship)), sea.time < start + 4 ? 0.3 : 0.02)
           << i << " at " << sea.time - start;
       EXPECT_LT(Distance(place, before[i]), 0.2) << i << " at " << sea.time - start;
       before[i] = place;
@@ -162,8 +162,8 @@ TEST(Sailing, RoutesTravelAndPositionsDoNot) {
   Vec3 told = ship.syncPos;
   sea.StepFor(10, [&] { positions += std::exchange(told, ship.syncPos.Get()) != told; });
   EXPECT_LE(positions, 20);
-  EXPECT_GT(lengths.size(), 15u);
-  EXPECT_LT(lengths.size(), 25u);
+  EXPECT_GT(lengths.size(), 8u);
+  EXPECT_LT(lengths.size(), 15u);
   EXPECT_LE(*std::max_element(lengths.begin() + 1, lengths.end()), 64u);
 }
 
