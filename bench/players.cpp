@@ -21,15 +21,12 @@
 #include "engine/clock.h"
 #include "engine/colliders.h"
 #include "engine/frame_pacer.h"
-#include "engine/log.h"
 #include "engine/process.h"
 #include "engine/world.h"
 #include "frame_meter.h"
-#include "net/net_client.h"
+#include "load_client.h"
 #include "net/net_server.h"
-#include "net/record.h"
 #include "own_database.h"
-#include "protocol/login_messages.h"
 #include "server/server_manager.h"
 #include "server/server_performance.h"
 #include "visibility/login_spawn_visibility_gate.h"
@@ -55,13 +52,6 @@ double HeapInUse() {  // MB
   return double(heap.uordblks + heap.hblkhd) / (1 << 20);
 }
 double MemoryInUse() { return double(ReadProcessFigures().workingSet) / (1 << 20); }
-
-struct Problems : LogCapture {
-  ~Problems() {
-    for (const Line& line : Lines())
-      if (line.kind != LogKind::Plain) std::fprintf(stderr, "%s\n", line.text.c_str());
-  }
-};
 
 // Sends everybody who has come into the world to a place of his own.
 class Departures {
@@ -117,22 +107,8 @@ void RunServer(Shared& shared, int clients, double seconds) {
   shared.isOver = true;
 }
 
-struct Client {
-  World world;
-
-  Client(Shared& shared, int number)
-      : world({.arguments = {"-botIndex", std::to_string(number), "-port",
-                             std::to_string(shared.port)}}) {
-    WorldScope scope(world);
-    world.LoadScenes({"world"});
-    NetClient::Current().Handle<LoadingProgressMessage>([&shared](auto& message) {
-      if (message.status == "Ready!") ++shared.inWorld;
-    });
-  }
-};
-
 // Steps its share of the clients 30 times a second.
-void RunClients(Shared& shared, std::vector<std::unique_ptr<Client>> clients,
+void RunClients(Shared& shared, std::vector<std::unique_ptr<LoadClient>> clients,
                 std::atomic<uint64_t>& bytes, std::atomic<size_t>& seen) {
   FramePacer pacer;
   uint64_t before = 0;
@@ -172,9 +148,10 @@ int main(int, char** argv) {
 
   Problems problems;
   constexpr size_t threadCount = 3;
-  std::vector<std::unique_ptr<Client>> shares[threadCount];
+  std::vector<std::unique_ptr<LoadClient>> shares[threadCount];
   for (int i = 0; i < clients; ++i)
-    shares[size_t(i) % threadCount].push_back(std::make_unique<Client>(shared, i + 1));
+    shares[size_t(i) % threadCount].push_back(
+        std::make_unique<LoadClient>(shared.port, i + 1, shared.inWorld));
   const Stopwatch login;
   std::atomic<uint64_t> bytes = 0;
   std::atomic<size_t> seen = 0;

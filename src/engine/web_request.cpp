@@ -2,6 +2,7 @@
 
 #include <SDL_misc.h>
 #include <curl/curl.h>
+#include <openssl/crypto.h>
 
 #include <algorithm>
 #include <memory>
@@ -46,7 +47,10 @@ std::string Send(const WebRequest& request) {
 }  // namespace
 
 void PostJson(WebRequest request, std::function<void(std::string error)> done) {
-  Workers().Run([request = std::move(request), done = std::move(done)] { done(Send(request)); });
+  Workers().Run([request = std::move(request), done = std::move(done)] {
+    done(Send(request));
+    OPENSSL_thread_stop();  // the thread outlives OpenSSL, which could no longer tidy up after it
+  });
 }
 
 bool OpenInBrowser(const std::string& address) {

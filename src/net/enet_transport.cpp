@@ -18,9 +18,8 @@
 namespace {
 constexpr uint32_t timeOut = 15000, pingInterval = 1000;  // milliseconds
 constexpr size_t channels = 2;
+constexpr uint32_t tooSlow = 1;                 // said when a peer is dropped
 constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have come in part
-// Datagrams that a peer has not taken yet, about 32 MB. One message has 16 MB at most.
-constexpr size_t mostWaiting = 24'000;
 // Beside those of the open connections: many may come at once, and those above the limit are let in
 // just far enough to be told.
 constexpr int placesToOpen = 500;
@@ -44,8 +43,10 @@ class ENetPacketHost : public PacketHost {
     if (host) enet_host_flush(host);
   }
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
+  bool HasRoom(ConnectionId peer) const override;
   void Welcome(ConnectionId peer) override;
   void Disconnect(ConnectionId peer) override;
+  void Drop(ConnectionId peer) override;
   bool HasPeers() const override;
   double RoundTripTime(ConnectionId peer) const override;
   uint64_t BytesReceived() const override { return host ? host->totalReceivedData : 0; }
@@ -182,7 +183,7 @@ void ENetPacketHost::ConnectFound(Listener& listener) {
     if (peer)
       Adopt(peer, id);
     else
-      listener.OnPeerLost(id);
+      listener.OnPeerLost(id, false);
   }
 }
 
@@ -205,19 +206,14 @@ void ENetPacketHost::DropLost(Listener& listener) {
   lastLook = host->serviceTime;
   std::vector<Entry> lost;
   for (const Entry& entry : peers) {
-    ENetPeer* peer = entry.second.peer;
-    const bool isSwamped = enet_list_size(&peer->outgoingCommands) > mostWaiting;
-    if (isSwamped)
-      LogWarning("Dropped the connection with ", TextOf(peer->address),
-                 ": it doesn't take what it is sent");
-    if (isSwamped || (peer->earliestTimeout && passedSince(peer->earliestTimeout) >= timeOut))
-      lost.push_back(entry);
+    const uint32_t silentSince = entry.second.peer->earliestTimeout;
+    if (silentSince && passedSince(silentSince) >= timeOut) lost.push_back(entry);
   }
   for (auto& [id, entry] : lost) {
     peers.erase(id);
     entry.peer->data = nullptr;
     enet_peer_disconnect_now(entry.peer, 0);
-    listener.OnPeerLost(id);
+    listener.OnPeerLost(id, false);
   }
 }
 
@@ -241,7 +237,7 @@ void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
       break;
     case ENET_EVENT_TYPE_DISCONNECT:
       event.peer->data = nullptr;
-      if (peers.erase(id)) listener.OnPeerLost(id);
+      if (peers.erase(id)) listener.OnPeerLost(id, event.data == tooSlow);
       break;
     case ENET_EVENT_TYPE_NONE:
       break;
@@ -259,6 +255,15 @@ void ENetPacketHost::Send(ConnectionId id, Channel channel, Packet data) {
     enet_packet_destroy(packet);
 }
 
+// ENet walks through all that it holds of a peer again and again.
+bool ENetPacketHost::HasRoom(ConnectionId id) const {
+  const auto found = peers.find(id);
+  if (found == peers.end()) return true;
+  ENetPeer* peer = found->second.peer;
+  return enet_list_size(&peer->outgoingCommands) + enet_list_size(&peer->sentReliableCommands) <
+         mostOnTheWay;
+}
+
 void ENetPacketHost::Welcome(ConnectionId id) {
   if (auto found = peers.find(id); found != peers.end()) found->second.isWelcome = true;
 }
@@ -274,6 +279,14 @@ void ENetPacketHost::Disconnect(ConnectionId id) {
     enet_peer_disconnect_later(peer, 0);
   else
     enet_peer_reset(peer);
+}
+
+void ENetPacketHost::Drop(ConnectionId id) {
+  const auto found = peers.find(id);
+  if (found == peers.end()) return;
+  found->second.peer->data = nullptr;
+  enet_peer_disconnect(found->second.peer, tooSlow);
+  peers.erase(found);
 }
 
 bool ENetPacketHost::HasPeers() const {

@@ -39,8 +39,10 @@ class MemoryPacketHost : public PacketHost {
   void Service(Listener& listener) override;
   void Flush() override {}
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
+  bool HasRoom(ConnectionId peer) const override;
   void Welcome(ConnectionId) override {}
-  void Disconnect(ConnectionId peer) override;
+  void Disconnect(ConnectionId peer) override { Leave(peer, Arrival::Lost); }
+  void Drop(ConnectionId peer) override { Leave(peer, Arrival::Dropped); }
   bool HasPeers() const override { return false; }  // what was sent is on its way by itself
   double RoundTripTime(ConnectionId) const override { return 2 * network.delay + network.jitter; }
   uint64_t BytesReceived() const override { return received; }
@@ -50,11 +52,12 @@ class MemoryPacketHost : public PacketHost {
   struct Peer {
     ConnectionId there;      // the other end
     double lastArrival = 0;  // of anything reliable, at the other end
+    size_t coming = 0;       // packets on the way to this end
   };
   struct Arrival {
     double time;
     uint64_t order;
-    enum Kind { Open, Data, Lost } kind;
+    enum Kind { Open, Data, Lost, Dropped } kind;
     ConnectionId peer;
     Channel channel;
     std::vector<uint8_t> data;
@@ -65,6 +68,7 @@ class MemoryPacketHost : public PacketHost {
     }
   };
 
+  void Leave(ConnectionId peer, Arrival::Kind how);
   void Post(Peer& peer, Arrival::Kind kind, Channel channel, Packet packet = {});
   void Arrive(double time, Arrival::Kind kind, ConnectionId peer, Channel channel, Packet packet);
 
@@ -121,6 +125,7 @@ void MemoryPacketHost::Post(Peer& peer, Arrival::Kind kind, Channel channel, Pac
   } else if (state.Share() < network.loss) {
     return;
   }
+  if (kind == Arrival::Data) ++end->second->peers.at(peer.there).coming;
   end->second->Arrive(time, kind, peer.there, channel, packet);
 }
 
@@ -141,19 +146,21 @@ void MemoryPacketHost::Service(Listener& listener) {
     std::pop_heap(arrivals.begin(), arrivals.end());
     Arrival arrival = std::move(arrivals.back());
     arrivals.pop_back();
-    if (peers.contains(arrival.peer)) {
+    if (auto peer = peers.find(arrival.peer); peer != peers.end()) {
       switch (arrival.kind) {
         case Arrival::Open:
           listener.OnPeerOpen(arrival.peer, "127.0.0.1");
           break;
         case Arrival::Data:
+          --peer->second.coming;
           received += arrival.data.size();
           listener.OnPacket(arrival.peer, arrival.channel, arrival.data);
           break;
         case Arrival::Lost:
+        case Arrival::Dropped:
           peers.erase(arrival.peer);
           network.state->ends.erase(arrival.peer);
-          listener.OnPeerLost(arrival.peer);
+          listener.OnPeerLost(arrival.peer, arrival.kind == Arrival::Dropped);
           break;
       }
     }
@@ -166,10 +173,18 @@ void MemoryPacketHost::Send(ConnectionId id, Channel channel, Packet packet) {
     Post(peer->second, Arrival::Data, channel, packet);
 }
 
-void MemoryPacketHost::Disconnect(ConnectionId id) {
+bool MemoryPacketHost::HasRoom(ConnectionId id) const {
+  const auto peer = peers.find(id);
+  if (peer == peers.end()) return true;
+  const auto end = network.state->ends.find(peer->second.there);
+  return end == network.state->ends.end() ||
+         end->second->peers.at(peer->second.there).coming < mostOnTheWay;
+}
+
+void MemoryPacketHost::Leave(ConnectionId id, Arrival::Kind how) {
   auto peer = peers.find(id);
   if (peer == peers.end()) return;
-  Post(peer->second, Arrival::Lost, Channel::Reliable);
+  Post(peer->second, how, Channel::Reliable);
   peers.erase(peer);
   network.state->ends.erase(id);
 }

@@ -11,7 +11,8 @@ class PacketHost {
    public:
     virtual void OnPeerOpen(ConnectionId peer, const std::string& address) = 0;
     virtual void OnPacket(ConnectionId peer, Channel channel, Packet packet) = 0;
-    virtual void OnPeerLost(ConnectionId peer) = 0;  // not after Disconnect
+    // Not after Disconnect or Drop. `isTooSlow`: the other side has dropped this one.
+    virtual void OnPeerLost(ConnectionId peer, bool isTooSlow) = 0;
 
    protected:
     ~Listener() = default;
@@ -28,9 +29,12 @@ class PacketHost {
   virtual void Service(Listener& listener) = 0;
   virtual void Flush() = 0;  // only sends
   virtual void Send(ConnectionId peer, Channel channel, Packet packet) = 0;
+  // Whether more may follow: the peer has taken most of what was sent, or has gone.
+  virtual bool HasRoom(ConnectionId peer) const = 0;
   // An address may have only a few peers that have not been welcomed yet.
   virtual void Welcome(ConnectionId peer) = 0;
   virtual void Disconnect(ConnectionId peer) = 0;  // once everything sent has arrived
+  virtual void Drop(ConnectionId peer) = 0;        // at once, for being too slow
   virtual bool HasPeers() const = 0;               // those that are leaving included
 
   virtual double RoundTripTime(ConnectionId peer) const = 0;
@@ -38,5 +42,7 @@ class PacketHost {
   virtual double Now() const = 0;
 
  protected:
+  static constexpr size_t mostOnTheWay = 64;  // packets that a peer has not taken yet
+
   static ConnectionId NewConnectionId();
 };

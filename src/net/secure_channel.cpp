@@ -31,6 +31,15 @@ Key SharedSecret(const Key& secretPart, const Key& publicPart) {
   return shared;
 }
 
+// Keeps the memory for what comes next, unless it is much.
+void RemoveFront(std::vector<uint8_t>& bytes, size_t size) {
+  if (size == 0) return;
+  if (bytes.capacity() > largeBuffer)
+    bytes = std::vector(bytes.begin() + size, bytes.end());
+  else
+    bytes.erase(bytes.begin(), bytes.begin() + size);
+}
+
 using Nonce = std::array<uint8_t, crypto_aead_chacha20poly1305_ietf_NPUBBYTES>;
 
 // Never the same twice under one secret: the channels are counted apart.
@@ -135,14 +144,25 @@ void SecureChannel::CheckSize(Channel channel, size_t size, bool fromClient) {
 
 void SecureChannel::Send(Channel channel, Bytes message) {
   CheckSize(channel, message.size(), !ownKey);
-  Writer& messages = outgoing[size_t(channel)].messages;
-  messages.WriteVariable(message.size() + 1);
-  messages.WriteBytes(message);
+  Outgoing& out = outgoing[size_t(channel)];
+  length.Clear();
+  length.WriteVariable(message.size() + 1);
+  for (Bytes part : {length.Bytes(), message})
+    out.messages.insert(out.messages.end(), part.begin(), part.end());
+  if (out.longestEnd > out.sent && out.longest > message.size()) return;
+  out.longest = message.size();
+  out.longestEnd = out.messages.size();
 }
 
 void SecureChannel::SendClose(const std::string& reason) {
-  outgoing[size_t(Channel::Reliable)].messages.WriteVariable(0);
+  outgoing[size_t(Channel::Reliable)].messages.push_back(0);
   Send(Channel::Reliable, {reinterpret_cast<const uint8_t*>(reason.data()), reason.size()});
+}
+
+size_t SecureChannel::Backlog() const {
+  const Outgoing& out = outgoing[size_t(Channel::Reliable)];
+  const size_t ofLongest = std::min(out.longest, std::max(out.longestEnd, out.sent) - out.sent);
+  return out.messages.size() - out.sent - ofLongest;
 }
 
 std::optional<SecureChannel::Bytes> SecureChannel::NextPacket(Channel channel) {
@@ -151,12 +171,14 @@ std::optional<SecureChannel::Bytes> SecureChannel::NextPacket(Channel channel) {
     opensWithPacket = false;
     return packet;
   }
-  auto& [packets, messages, sent] = outgoing[size_t(channel)];
-  Bytes rest = messages.Bytes().subspan(sent);
-  if (!isOpen || rest.empty()) {
-    if (rest.empty()) messages.Clear(), sent = 0;
-    return {};
+  auto& [packets, messages, sent, longest, longestEnd] = outgoing[size_t(channel)];
+  if (sent > 0 && sent >= messages.size() / 2) {  // less moves than has left
+    RemoveFront(messages, sent);
+    longestEnd -= std::min(longestEnd, sent);
+    sent = 0;
   }
+  Bytes rest = Bytes(messages).subspan(sent);
+  if (!isOpen || rest.empty()) return {};
   size_t size = std::min(rest.size(), longestPacket - sealSize);
   if (channel == Channel::Unreliable) {
     Reader in(rest);
@@ -199,9 +221,8 @@ void SecureChannel::Unseal(Channel channel, Bytes sealed) {
 
   // An unreliable packet stands for itself: what could not be read goes before the next one.
   if (channel == Channel::Unreliable) taken = messages.size();
-  messages.erase(messages.begin(), messages.begin() + taken);
+  RemoveFront(messages, taken);
   taken = 0;
-  if (messages.empty() && messages.capacity() > largeBuffer) messages = {};
   size_t start = messages.size();
   messages.resize(start + sealed.size() - sealSize);
   if (crypto_aead_chacha20poly1305_ietf_decrypt(

@@ -46,6 +46,8 @@ class SecureChannel {
   void Send(Channel channel, Bytes message);
   // The last thing that the other side hears.
   void SendClose(const std::string& reason);
+  // Bytes that wait to leave, without the longest message: that one may take its time.
+  size_t Backlog() const;
   // The next packet to put on the way, valid until the next call; none when everything was sent.
   std::optional<Bytes> NextPacket(Channel channel);
 
@@ -60,8 +62,9 @@ class SecureChannel {
  private:
   struct Outgoing {
     uint64_t packets = 0;
-    Writer messages;
+    std::vector<uint8_t> messages;
     size_t sent = 0;  // bytes of them
+    size_t longest = 0, longestEnd = 0;  // of those that wait
   };
   struct Incoming {
     uint64_t packets = 0;
@@ -84,6 +87,7 @@ class SecureChannel {
   std::array<Outgoing, 2> outgoing;  // by channel
   std::array<Incoming, 2> incoming;
   uint64_t lately = 0;  // a bit for each of the last 64 unreliable packets that came, newest lowest
+  Writer length;        // of the message that is sent
   std::vector<uint8_t> packet;
   bool opensWithPacket = false;  // `packet` belongs to the opening and leaves before anything else
   bool otherSideCloses = false;

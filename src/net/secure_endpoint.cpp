@@ -8,6 +8,11 @@
 namespace {
 constexpr double timeLimit = 10;         // seconds
 constexpr size_t mostInRound = 4 << 20;  // bytes that one client's messages take in the queue
+// What a client may leave waiting, and for how many seconds nothing of it may leave. Whoever goes
+// is waited for as long.
+constexpr size_t mostBacklog = 1 << 20;
+constexpr double patience = 15;
+constexpr const char* tooSlow = "Your connection is too slow. Log in again.";
 
 // The other side did nothing wrong, yet the connection is not wanted.
 struct Refusal : std::runtime_error {
@@ -39,25 +44,45 @@ void SecureEndpoint::Send(EventQueue& events) {
       continue;
     }
     connection.channel.Send(event->channel, events.Message(*event));
-    if (!std::exchange(connection.hasToSend, true)) sending.push_back(event->connection);
+    if (std::exchange(connection.hasToSend, true)) continue;
+    connection.patienceEnd = host->Now() + patience;
+    sending.push_back(event->connection);
   }
-  for (ConnectionId peer : sending)
-    if (auto found = connections.find(peer); found != connections.end())
-      SendPackets(peer, found->second);
-  sending.clear();
+  SendWaiting();
+}
+
+void SecureEndpoint::SendWaiting() {
+  std::erase_if(sending, [this](ConnectionId peer) {
+    const auto found = connections.find(peer);
+    if (found == connections.end()) return true;
+    Connection& connection = found->second;
+    if (host->HasRoom(peer)) connection.patienceEnd = host->Now() + patience;
+    connection.hasToSend = !SendPackets(peer, connection.channel);
+    return !connection.hasToSend;
+  });
+  for (auto at = leaving.begin(); at != leaving.end();) {
+    auto& [peer, connection] = *at;
+    const bool isOver =
+        SendPackets(peer, connection.channel) || host->Now() >= connection.patienceEnd;
+    if (isOver) host->Disconnect(peer);
+    at = isOver ? leaving.erase(at) : std::next(at);
+  }
 }
 
 void SecureEndpoint::Receive(EventQueue& events) {
   arrived = &events;
   host->Service(*this);
+  SendWaiting();
+  if (IsServer()) DropSlow();
   while (!deadlines.empty() && deadlines.front().time <= host->Now()) {
     ConnectionId peer = deadlines.front().connection;
     deadlines.pop_front();
     auto found = connections.find(peer);
-    if (found == connections.end())
+    if (found != connections.end()) {
+      if (!found->second.isOpen) Drop(peer, "");
+    } else if (!leaving.contains(peer)) {
       host->Disconnect(peer);
-    else if (!found->second.isOpen)
-      Drop(peer, "");
+    }
   }
   arrived = nullptr;
 }
@@ -67,7 +92,7 @@ void SecureEndpoint::OnPeerOpen(ConnectionId peer, const std::string& address) {
     connections.try_emplace(peer, Connection{SecureChannel(*key), address});
     deadlines.push_back({host->Now() + timeLimit, peer});
   } else if (auto found = connections.find(peer); found != connections.end()) {
-    SendPackets(peer, found->second);
+    SendPackets(peer, found->second.channel);
   }
 }
 
@@ -79,7 +104,7 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
     if (std::exchange(connection.round, round) != round) connection.keptInRound = 0;
     connection.channel.Receive(channel, packet);
     if (connection.channel.IsOpen() && !connection.isOpen) Open(peer, connection);
-    SendPackets(peer, connection);
+    SendPackets(peer, connection.channel);
     while (auto message = connection.channel.NextMessage(channel)) {
       connection.keptInRound += sizeof(EventQueue::Event) + message->size();
       if (IsServer() && connection.keptInRound > mostInRound) throw WireError("sends too much");
@@ -104,8 +129,8 @@ void SecureEndpoint::OnPacket(ConnectionId peer, Channel channel, PacketHost::Pa
   }
 }
 
-void SecureEndpoint::OnPeerLost(ConnectionId peer) {
-  if (connections.contains(peer)) Forget(peer, "");
+void SecureEndpoint::OnPeerLost(ConnectionId peer, bool isTooSlow) {
+  if (connections.contains(peer)) Forget(peer, isTooSlow ? tooSlow : "");
 }
 
 void SecureEndpoint::Open(ConnectionId peer, Connection& connection) {
@@ -132,18 +157,38 @@ void SecureEndpoint::CheckServerKey(const Connection& connection) {
   }
 }
 
-void SecureEndpoint::SendPackets(ConnectionId peer, Connection& connection) {
-  connection.hasToSend = false;
-  for (Channel channel : {Channel::Reliable, Channel::Unreliable})
-    while (auto packet = connection.channel.NextPacket(channel)) host->Send(peer, channel, *packet);
+// Whether there was room for everything.
+bool SecureEndpoint::SendPackets(ConnectionId peer, SecureChannel& channel) {
+  bool hasRoom;
+  while ((hasRoom = host->HasRoom(peer))) {
+    const auto packet = channel.NextPacket(Channel::Reliable);
+    if (!packet) break;
+    host->Send(peer, Channel::Reliable, *packet);
+  }
+  // Unreliable ones would be worthless later.
+  while (const auto packet = channel.NextPacket(Channel::Unreliable))
+    if (hasRoom) host->Send(peer, Channel::Unreliable, *packet);
+  return hasRoom;
+}
+
+void SecureEndpoint::DropSlow() {
+  for (ConnectionId peer : sending) {
+    const Connection& connection = connections.at(peer);
+    if (connection.channel.Backlog() <= mostBacklog && host->Now() < connection.patienceEnd)
+      continue;
+    if (complaint.IsDue())
+      LogWarning("Dropped the connection with ", connection.name,
+                 ": it doesn't take what it is sent");
+    Forget(peer, tooSlow);
+    host->Drop(peer);
+  }
 }
 
 void SecureEndpoint::Close(ConnectionId peer, const std::string& reasonForPeer) {
   auto found = connections.find(peer);
   found->second.channel.SendClose(reasonForPeer);
-  SendPackets(peer, found->second);
-  host->Disconnect(peer);
-  connections.erase(found);
+  found->second.patienceEnd = host->Now() + patience;
+  leaving.insert(connections.extract(found));
 }
 
 void SecureEndpoint::Drop(ConnectionId peer, const std::string& reasonForProgram) {

@@ -31,6 +31,7 @@ class SecureEndpoint : PacketHost::Listener {
     std::string name;     // the client's address, or the server as "host:port"
     bool isOpen = false;  // the program knows of it
     bool hasToSend = false;
+    double patienceEnd = 0;  // while something waits to leave
     uint32_t round = 0;
     size_t keptInRound = 0;
   };
@@ -41,12 +42,14 @@ class SecureEndpoint : PacketHost::Listener {
 
   void OnPeerOpen(ConnectionId peer, const std::string& address) override;
   void OnPacket(ConnectionId peer, Channel channel, PacketHost::Packet packet) override;
-  void OnPeerLost(ConnectionId peer) override;
+  void OnPeerLost(ConnectionId peer, bool isTooSlow) override;
 
   bool IsServer() const { return key; }
   void Open(ConnectionId peer, Connection& connection);
   void CheckServerKey(const Connection& connection);
-  void SendPackets(ConnectionId peer, Connection& connection);
+  void SendWaiting();
+  bool SendPackets(ConnectionId peer, SecureChannel& channel);
+  void DropSlow();
   void Close(ConnectionId peer, const std::string& reasonForPeer);
   void Drop(ConnectionId peer, const std::string& reasonForProgram);
   void Forget(ConnectionId peer, const std::string& reasonForProgram);
@@ -56,8 +59,9 @@ class SecureEndpoint : PacketHost::Listener {
   size_t maxConnections = 1;
   KnownServers servers;  // a client's
   std::unordered_map<ConnectionId, Connection> connections;
+  std::unordered_map<ConnectionId, Connection> leaving;  // they still get what was sent
   std::deque<Deadline> deadlines;
-  std::vector<ConnectionId> sending;
+  std::vector<ConnectionId> sending;  // to whom something waits to leave
   EventQueue* arrived = nullptr;  // during Receive
   OncePerSecond complaint;
   uint32_t round = 0;

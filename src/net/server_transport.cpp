@@ -5,7 +5,7 @@
 namespace {
 // Long enough to serve many clients in one go, short beside a frame.
 constexpr auto serviceInterval = std::chrono::milliseconds(4);
-constexpr auto longestFarewell = std::chrono::seconds(3);
+constexpr auto longestFarewell = std::chrono::seconds(15);
 }  // namespace
 
 SecureServerTransport::~SecureServerTransport() {
@@ -44,6 +44,7 @@ void SecureServerTransport::Stop(const std::string& reason) {
 
 void SecureServerTransport::Serve() {
   using Clock = std::chrono::steady_clock;
+  pthread_setname_np(pthread_self(), "Network");
   std::optional<Clock::time_point> deadline;
   for (;;) {
     Exchange();

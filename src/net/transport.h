@@ -33,7 +33,7 @@ class ServerTransport {
   // Throws a std::runtime_error whose text tells the user why the server cannot be reached there.
   // Port 0 takes any free one.
   virtual void Start(const std::string& address, uint16_t port) = 0;
-  // Delivers what was sent, then closes all connections. Returns within a few seconds.
+  // Delivers what was sent, then closes all connections. Waits for slow ones, for 15 s.
   virtual void Stop(const std::string& reason) = 0;
   virtual uint16_t Port() const = 0;  // 0 while stopped
 

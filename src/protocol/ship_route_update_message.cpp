@@ -4,19 +4,23 @@ PackedRoute::PackedRoute(std::span<const Cell> route) : count(std::min(route.siz
   std::copy_n(route.begin(), count, cells.begin());
 }
 
+// Each cell is a step from the one before: two bytes, while routes are most of what clients receive.
 void WriteValue(Writer& out, const PackedRoute& route) {
-  out.WriteFixed(int32_t(route.Cells().size() * 2));
-  for (Cell cell : route.Cells()) out.WriteFixed(cell.x), out.WriteFixed(cell.y);
+  out.Write(uint32_t(route.Cells().size()));
+  Cell last;
+  for (Cell cell : route.Cells()) {
+    out.Write(cell.x - last.x), out.Write(cell.y - last.y);
+    last = cell;
+  }
 }
 
 void ReadValue(Reader& in, PackedRoute& route) {
-  const auto numbers = in.ReadFixed<int32_t>();
-  if (numbers < 0 || size_t(numbers) > PackedRoute::maxCells * 2 || numbers % 2)
-    throw WireError("route of an impossible length");
-  route.count = size_t(numbers) / 2;
+  route.count = in.Read<uint32_t>();
+  if (route.count > PackedRoute::maxCells) throw WireError("route of an impossible length");
+  Cell last;
   for (size_t i = 0; i < route.count; ++i) {
-    const auto x = in.ReadFixed<int32_t>();
-    route.cells[i] = {x, in.ReadFixed<int32_t>()};
+    last.x += in.Read<int32_t>(), last.y += in.Read<int32_t>();
+    route.cells[i] = last;
   }
 }
 

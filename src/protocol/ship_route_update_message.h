@@ -19,8 +19,7 @@ class PackedRoute {
   std::array<Cell, maxCells> cells;
 };
 
-// Tells clients where a ship is on its route and where it goes next. All numbers have a fixed
-// width: 64 bytes and 8 for each cell.
+// Tells clients where a ship is on its route and where it goes next.
 struct ShipRouteUpdateMessage {
   uint32_t netId = 0;
   int32_t version = 0;  // grows with each message about the same ship

@@ -38,8 +38,11 @@ void LoginDesk::Open() {
 void LoginDesk::CloseIdleConnections() {
   const double latest = server.GetWorld().time - mostSecondsWithoutPlayer;
   NetServer::Current().ForEachConnection([&](Connection& client) {
-    if (client.openedAt < latest && !client.Player() && !server.logins.HasLoginOf(client) &&
-        !IsRegistering(client))
+    if (client.openedAt >= latest || client.Player() || server.logins.HasLoginOf(client)) return;
+    // When many register at once that takes minutes, and only then does the login begin.
+    const auto found = registrations.find(client.id);
+    if (found == registrations.end() ||
+        (!found->second.isUnderWay && found->second.doneAt < latest))
       client.Close();
   });
 }
@@ -114,7 +117,10 @@ void LoginDesk::OnRegister(Connection& client, RegisterMessage& message) {
   server.GetWorld().FindFirst<DatabaseManager>()->RegisterAsync(
       username, email, hash, [=, this, id = client.id](const RegisterResult& result) {
         const auto open = registrations.find(id);
-        if (open != registrations.end()) open->second.isUnderWay = false;
+        if (open != registrations.end()) {
+          open->second.isUnderWay = false;
+          open->second.doneAt = server.GetWorld().time;
+        }
         if (result.success) {
           if (open == registrations.end()) return;
           SendVerifyEmailAfterGameRegister(result.playerId, username, email);

@@ -23,6 +23,7 @@ class LoginDesk {
   struct Registration {
     double at;
     bool isUnderWay = false;
+    double doneAt = 0;
   };
 
   void OnLogin(Connection& client, LoginMessage& message);

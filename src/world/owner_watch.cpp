@@ -5,7 +5,6 @@
 #include "engine/fields.h"
 #include "engine/world.h"
 #include "net/net_identity.h"
-#include "visibility/world_resync.h"
 #include "world/ship_route_move.h"
 
 static constexpr double teleportGrace = 0.5;  // the owner hears of the new place meanwhile
@@ -50,14 +49,12 @@ float OwnerWatch::Tolerance(double reportAge) const {
   return std::min(least + sailedSince, most);
 }
 
+// Only the ship: a slow line that carried everything around it anew would make the ship late again.
 void OwnerWatch::PutRight() {
   if (!ship.Owner()) return;
   ship.TargetPrepareHardResync();
   ship.ForcePositionSync();
-  WorldResync::RebuildAround(*ship.Identity());
-  if (auto* resync = ship.GetWorld().FindFirst<WorldResync>())
-    resync->ResyncAround(*ship.Identity());
-  ship.ServerSendCurrentRouteResync();
+  ship.ServerSendCurrentRouteResyncTo(ship.Owner());
 }
 
 void OwnerWatch::OnTeleported() {

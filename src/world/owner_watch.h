@@ -16,7 +16,7 @@ class OwnerWatch {
   void Tick();
   void OnReport(Vec2 drawnAt, double reportTime);
   void OnTeleported();
-  void PutRight();  // at once, with everything around the ship
+  void PutRight();  // at once
 
  private:
   // How far the report may be off the truth, in the world.

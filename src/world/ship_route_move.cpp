@@ -115,7 +115,6 @@ void ShipRouteMove::EnsureServerPathWarmup(Component& host, Grid* grid, BoxColli
 void ShipRouteMove::OnServerStart() {
   Place(grid->Center(CurrentCell()));
   ForcePositionSync();
-  voyage.OnServerStart();
 }
 
 void ShipRouteMove::ServerSetTarget(Vec2 worldTarget) {

@@ -34,13 +34,6 @@ void ShipVoyage::Fields(FieldVisitor& field) {
   field("aoiRebuildMoveThreshold", interestDistance);
 }
 
-void ShipVoyage::OnServerStart() {
-  // Ships that appear together take turns.
-  const uint32_t turn = ship.NetId() * 2654435761u % 1000;
-  heartbeat.Begin(std::max(heartbeatInterval, 0.1f) * turn / 1000.0);
-  lastInterestPosition = ship.GetObject().Position().XY();
-}
-
 void ShipVoyage::Begin(Cell from, std::span<const Cell> cells) {
   const Vec2 start = ship.GetObject().Position().XY();
   const SailingPace pace = ship.Pace();
@@ -49,8 +42,7 @@ void ShipVoyage::Begin(Cell from, std::span<const Cell> cells) {
   ship.netMoving = true;
   ship.SetHeading(route.Heading());
   TellInterest();
-  mustRepeatRoute =
-      dynamic_cast<MatchDistanceInterestManagement*>(&NetServer::Current().Interest());
+  heartbeat.Begin(heartbeatInterval);
   SendRoute(PackedRoute::maxCells);
 }
 
@@ -64,7 +56,9 @@ void ShipVoyage::Stop(std::string_view reason) {
 void ShipVoyage::Tick(float seconds) {
   if (!route.IsUnderWay()) return;
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
-  SendDueRoutes();
+  if (heartbeatInterval > 0 && heartbeat.TryBegin(std::max(heartbeatInterval, 0.1f)) &&
+      TakeHeartbeat(heartbeatsPerFrame))
+    SendRoute(std::max(heartbeatCells, 16));
   Sail(std::min(seconds, longestTick));
   TellPosition();
   const Vec2 moved = ship.GetObject().Position().XY() - lastInterestPosition;
@@ -73,14 +67,6 @@ void ShipVoyage::Tick(float seconds) {
     ServerSpikeDiagnostics::RecordSample("PlayerMove.Server", sample,
                                          "netId=" + std::to_string(ship.NetId()) +
                                              " moving=" + (route.IsUnderWay() ? "True" : "False"));
-}
-
-void ShipVoyage::SendDueRoutes() {
-  const int cells = std::max(heartbeatCells, 16);
-  if (heartbeatInterval > 0 && heartbeat.TryBegin(std::max(heartbeatInterval, 0.1f)) &&
-      TakeHeartbeat(heartbeatsPerFrame))
-    SendRoute(cells);
-  if (std::exchange(mustRepeatRoute, false) && TakeHeartbeat(heartbeatsPerFrame)) SendRoute(cells);
 }
 
 void ShipVoyage::Sail(float seconds) {

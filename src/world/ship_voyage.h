@@ -10,13 +10,12 @@ class FieldVisitor;
 class ShipRouteMove;
 
 // Sails a ship along its route on the server and tells the clients: the route when it begins, the
-// next cells twice a second, and the place of the ship about once a second.
+// next cells until there is a new one, and the place of the ship about once a second.
 class ShipVoyage {
  public:
   explicit ShipVoyage(ShipRouteMove& ship) : ship(ship) {}
   void Fields(FieldVisitor& field);
 
-  void OnServerStart();
   void Begin(Cell from, std::span<const Cell> route);
   void Stop(std::string_view reason);
   void Tick(float seconds);
@@ -26,7 +25,6 @@ class ShipVoyage {
   void SendRoute(int maxCells, Connection* receiver = nullptr);
 
  private:
-  void SendDueRoutes();
   void Sail(float seconds);
   void TellPosition();
   void TellInterest();
@@ -34,13 +32,12 @@ class ShipVoyage {
   ShipRouteMove& ship;
   SailingRoute route;
 
-  float heartbeatInterval = 0.5f;  // seconds; 0 = none
+  float heartbeatInterval = 0.5f;  // seconds since the route was sent; 0 = none
   int heartbeatCells = 64;
   int heartbeatsPerFrame = 4;  // of all ships together
   float interestDistance = 1.2f;
 
   int routeVersion = 0;
   Cooldown heartbeat, telling;
-  bool mustRepeatRoute = false;  // for clients that are just getting the ship
   Vec2 lastInterestPosition;
 };

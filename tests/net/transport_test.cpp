@@ -110,12 +110,11 @@ TEST_P(Transport, KeepsTheOrderAndDeliversEveryMessageWhole) {
   EXPECT_TRUE(RunUntil([&] { return client.heard.size() == sent.size(); }));
   EXPECT_EQ(client.heard, sent);
 
-  client.heard.clear();
+  client.Send("quick", Channel::Unreliable);
+  EXPECT_TRUE(RunUntil([&] { return client.heard.back() == "quick"; }));
   Bytes large(SecureChannel::longestFromServer, 'y');
   server->Send(connections[0], Channel::Reliable, large);
-  client.Send("quick", Channel::Unreliable);
-  EXPECT_TRUE(RunUntil([&] { return client.heard.size() == 2; }));
-  EXPECT_EQ(client.heard[0].size() + client.heard[1].size(), large.size() + 5);
+  EXPECT_TRUE(RunUntil([&] { return client.heard.back().size() == large.size(); }));
   EXPECT_ANY_THROW(client.transport->Send(Channel::Reliable, large));
 }
 
@@ -136,6 +135,23 @@ TEST_P(Transport, ClosingDeliversWhatWasSentAndTheReason) {
   EXPECT_EQ(second.heard, (std::vector<std::string>{"bye", "closed: Enough"}));
   EXPECT_EQ(third.heard, first.heard);
   for (ConnectionId id : connections) EXPECT_EQ(closed[id], "Enough");
+}
+
+TEST_P(Transport, ClosingDeliversMoreThanIsOnTheWayAtOnce) {
+  Client& client = AddConnected();
+  const std::string large(5'000'000, 'x');
+  server->Send(connections[0], Channel::Reliable, ToBytes(large));
+  server->Close(connections[0], "Enough");
+  EXPECT_TRUE(RunUntil([&] { return client.heard.size() == 2; }));
+  EXPECT_EQ(client.heard, (std::vector<std::string>{large, "closed: Enough"}));
+
+  AddConnected();
+  size_t heard = 0;
+  server->onMessage = [&](ConnectionId, Channel, auto message) { heard += message.size(); };
+  for (int i = 0; i < 15; ++i) clients.back().Send(large.substr(0, 200'000));
+  clients.back().transport->Disconnect();
+  EXPECT_TRUE(RunUntil([&] { return !closed[connections[1]].empty(); }));
+  EXPECT_EQ(heard, 3'000'000u);
 }
 
 TEST_P(Transport, ClientsLeaveReturnAndGetNewIds) {
@@ -268,6 +284,50 @@ TEST(MemoryNetwork, DelaysLosesAndTimesOut) {
   EXPECT_EQ(client.heard.back(), "closed: ");
 }
 
+TEST(MemoryNetwork, ASlowClientMayTakeItsTimeUntilTooMuchWaits) {
+  LogCapture log;
+  double time = 0;
+  MemoryNetwork network([&] { return time; });
+  auto server = network.MakeServer();
+  std::vector<ConnectionId> connections;
+  std::map<ConnectionId, double> closed;
+  server->onOpen = [&](ConnectionId id, auto&) { connections.push_back(id); };
+  server->onClose = [&](ConnectionId id, auto&) { closed[id] = time; };
+  server->Start("", 1);
+  Client slow(network.MakeClient()), quick(network.MakeClient());
+  for (Client* client : {&slow, &quick}) {
+    client->transport->Connect("", 1);
+    while (!client->transport->IsConnected())
+      server->Poll(), client->transport->Poll(), client->transport->Flush();
+    server->Poll();
+    client->heard.clear();
+  }
+
+  // Both get the same news every second; the slow one reads every ten.
+  size_t said = 0;
+  const auto pass = [&](int seconds, size_t newsSize, bool slowReads = true) {
+    for (const double end = time + seconds; time < end; ++time) {
+      server->Send(connections, Channel::Reliable, Bytes(newsSize));
+      server->Flush(), server->Poll();
+      quick.transport->Poll();
+      EXPECT_EQ(quick.heard.size(), ++said);
+      if (slowReads && int(time) % 10 == 9) slow.transport->Poll();
+    }
+  };
+  server->Send(connections[0], Channel::Reliable, Bytes(SecureChannel::longestFromServer));
+  pass(200, 4000);
+  EXPECT_EQ(slow.heard.size(), said + 1);
+  EXPECT_TRUE(closed.empty());
+
+  const double stopsReading = time;
+  pass(200, 10'000, false);  // the 64 that may be on the way, and a megabyte
+  ASSERT_TRUE(closed.contains(connections[0]));
+  EXPECT_LT(closed[connections[0]] - stopsReading, 64 + 16);
+  EXPECT_EQ(closed.size(), 1u);
+  slow.transport->Poll();
+  EXPECT_EQ(slow.heard.back(), "closed: Your connection is too slow. Log in again.");
+}
+
 TEST(LoopbackTransport, NoiseFromOutsideDisturbsNobody) {
   LogCapture log;
   auto server = MakeServerTransport(testing::TempDir() + "noise_test_key");
@@ -347,6 +407,8 @@ TEST(LoopbackTransport, WhoTakesNothingIsDropped) {
   serveUntil([&] { return isClosed; });
   EXPECT_TRUE(isClosed) << "long before its time is out";
   EXPECT_TRUE(log.Contains("it doesn't take what it is sent"));
+  serveUntil([&] { return client.transport->Poll(), !client.transport->IsActive(); });
+  EXPECT_EQ(client.heard.back(), "closed: Your connection is too slow. Log in again.");
 }
 
 // Someone who knows how packets travel, but not what belongs in them.

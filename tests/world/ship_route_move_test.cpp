@@ -273,21 +273,22 @@ TEST(SailingRoute, ContinuesWhereTwoRoutesMeet) {
   }
 }
 
-TEST(ShipRouteUpdateMessage, HasAFixedWidth) {
+TEST(ShipRouteUpdateMessage, TakesTwoBytesForEachStep) {
   for (size_t count : {0, 1, 200}) {
-    std::vector<Cell> cells(count, Cell{-70000, 5});
+    std::vector<Cell> cells;
+    for (int i = 0; i < int(count); ++i) cells.push_back({-70000 + i, 5 - i});
     Writer out;
     out.Write(ShipRouteUpdateMessage{.version = 9, .route = PackedRoute(cells)});
-    EXPECT_EQ(out.Size(), 64 + 8 * count);
+    EXPECT_LE(out.Size(), 65 + 2 * count);
     const auto read = Reader(out.Bytes()).Read<ShipRouteUpdateMessage>();
     EXPECT_EQ(read.version, 9);
     EXPECT_TRUE(std::equal(cells.begin(), cells.end(), read.route.Cells().begin(),
                            read.route.Cells().end()));
   }
-  for (int32_t numbers : {-2, 402, 2}) {
+  for (uint32_t count : {201, 2}) {
     Writer out;
-    out.WriteFixed(numbers);
-    EXPECT_THROW(Reader(out.Bytes()).Read<PackedRoute>(), WireError) << numbers;
+    out.Write(count);
+    EXPECT_THROW(Reader(out.Bytes()).Read<PackedRoute>(), WireError) << count;
   }
 }
 

@@ -3,7 +3,8 @@
 #include "engine/vector.h"
 
 // Keeps its element as far from its corner of the screen as the scene says, however large the
-// player has the HUD drawn: clear of the menu bar and of the squares' names, which keep their size.
+// player has the HUD drawn: clear of the squares' names, which keep their size, and of the menu bar,
+// which pushes it down where it grows.
 class PinnedToCorner : public Component {
  public:
   void OnStart() override;

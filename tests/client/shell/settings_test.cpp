@@ -142,7 +142,7 @@ TEST_F(SettingsTest, AKeyIsAskedForAndBound) {
   ClickPart("KeyBtn_forcemove", "Button");
   EXPECT_EQ(KeyOf("KeyBtn_forcemove"), ">> Press key <<") << "the click itself doesn't count";
   Press(Key::Mouse2);
-  EXPECT_EQ(KeyOf("KeyBtn_forcemove"), "Mouse2");
+  EXPECT_EQ(KeyOf("KeyBtn_forcemove"), "Middle mouse button");
   ClickPart("KeyBtn_focus", "Button");
   Press(Key::Escape);
   EXPECT_FALSE(SettingsMenu::IsOpen());
