@@ -57,7 +57,8 @@ TEST_F(WebShopTest, WhatWasBoughtArrivesOnceAndHoldsUpNobody) {
   StepFor(11);
   EXPECT_EQ(ServerShip("anne")->Get<PlayerCurrency>()->pearls, pearls + 2503);
 
-  ServerShip("anne")->Get<PlayerCurrency>()->pearls = INT32_MAX - 5;
+  auto* purse = ServerShip("anne")->Get<PlayerCurrency>();
+  purse->Receive(0, INT32_MAX - 5 - purse->pearls, 0);  // as if they were earned
   Sell(id, "pearls", 6, 200);  // don't fit
   Sell(id, "flares", 500);
   Sell(id, "pearls", 5);
