@@ -37,7 +37,7 @@ TEST_F(SeersVisionTest, ShowsHitPointsWithinTheRangeOfTheWeapons) {
 
   sea.StepFor(1);
   Own().TryActivateVision();  // it is at work already
-  sea.Freeze(player, 178);
+  sea.StepFor(178);
   sea.StepFor(2);
   EXPECT_FALSE(Own().IsVisionActive());
   EXPECT_FALSE(SeersVisionAbility::ShouldShowHpAt(ship));
