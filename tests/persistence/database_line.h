@@ -19,8 +19,7 @@ class DatabaseLine {
   enum class Loss { Nothing, Commit, AnswerToCommit };
 
   explicit DatabaseLine(const std::string& server)
-      : serverPort(uint16_t(DatabaseSettings(server).port)),
-        listener(socket(AF_INET, SOCK_STREAM, 0)) {
+      : serverPort(uint16_t(DatabaseSettings(server).port)), listener(NewSocket()) {
     auto address = Local(0);
     socklen_t size = sizeof address;
     if (bind(listener, reinterpret_cast<sockaddr*>(&address), size) || listen(listener, 64))
@@ -46,6 +45,8 @@ class DatabaseLine {
     bool loseAnswer = false;
   };
 
+  // A program that the test starts would keep an inherited one open, and the database its locks.
+  static int NewSocket() { return socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0); }
   static sockaddr_in Local(uint16_t port) {
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -81,7 +82,7 @@ class DatabaseLine {
   }
 
   void Accept() {
-    Pair pair{accept(listener, nullptr, nullptr), socket(AF_INET, SOCK_STREAM, 0)};
+    Pair pair{accept4(listener, nullptr, nullptr, SOCK_CLOEXEC), NewSocket()};
     const auto address = Local(serverPort);
     if (isCut || connect(pair.server, reinterpret_cast<const sockaddr*>(&address), sizeof address))
       Close(pair);
