@@ -95,6 +95,7 @@ void DatabaseManager::OnLateUpdate() {
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   SaveDirtyPlayers();
   ServerSpikeDiagnostics::RecordSample("DB.PendingSaveQueue", sample);
+  saves->Wake();
   if (logSaveSummaryToConsole && GetWorld().headless && now >= nextSummaryTime) PrintSaveSummary();
   if (lock && lock->IsLost() && !GetWorld().HasQuit()) {
     LogError("While the database was away, another server has taken it over. This one ends.");
@@ -243,9 +244,8 @@ void DatabaseManager::Carry(std::shared_ptr<OpenDeal> deal) {
     ship->openDeals.push_back(deal);
     Change(*ship, goods, &Goods::TakeFrom, false);
   }
-  const int playerId = deal->pays.begin()->first;
-  ledger->Add(std::move(deal));
-  saves->Push(playerId);
+  ledger->Add(deal);
+  saves->Push(deal->pays.begin()->first);
 }
 
 void DatabaseManager::End(const std::shared_ptr<OpenDeal>& deal) {

@@ -30,11 +30,14 @@ SaveQueue::~SaveQueue() {
 
 void SaveQueue::Push(int playerId) { Queue({playerId, 1}, 0s); }
 
+void SaveQueue::Wake() {
+  if (Size() > 0) wake.release();
+}
+
 void SaveQueue::Queue(const Job& job, Clock::duration pause) {
   std::lock_guard lock(mutex);
   if (!queued.insert(job.playerId).second) return;
   jobs.insert({Clock::now() + pause, job});
-  wake.release();
 }
 
 size_t SaveQueue::Size() {

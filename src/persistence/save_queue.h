@@ -21,6 +21,7 @@ class SaveQueue {
   SaveQueue(const SaveQueue&) = delete;
 
   void Push(int playerId);  // a player stands in the queue once at most
+  void Wake();              // once a frame: it costs more than pushing all of them
   size_t Size();
 
   // Waits until the database holds everything. Gives up, and says so, after 30 s in which it took
