@@ -82,7 +82,7 @@ class Sea {
       busy.push_back(Step());
       for (World& client : clients)
         client.ForEach<NpcRouteMove>(
-            [&](const NpcRouteMove& ship) { figures.watched += ship.IsUnderWay() * frame; });
+            [&](const NpcRouteMove& ship) { figures.watched += ship.IsMovingForVisual() * frame; });
     }
     figures.bytes += double(BytesReceived());
     std::sort(busy.begin(), busy.end());

@@ -44,9 +44,6 @@ class NetComponent : public Component {
   virtual void WriteSpawnPayload(Writer&) {}
   virtual void ReadSpawnPayload(Reader&) {}
 
-  // On the server: this connection, not the owner's, is about to get the object.
-  virtual void OnObserverJoins(Connection&) {}
-
  protected:
   // Set these by the end of OnCreate.
   bool syncToOwnerOnly = false;

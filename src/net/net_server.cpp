@@ -256,7 +256,7 @@ InterestManager& NetServer::Interest() {
   return *interest;
 }
 
-void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
+void NetServer::RebuildObservers(NetIdentity& identity) {
   if (!identity.isShown || !identity.IsAlive()) return;
   ObserverSet next = std::exchange(spareSet, {});
   next.connections.clear();
@@ -267,7 +267,7 @@ void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
     return ReportException(&identity, "observer rebuild");
   }
   // As a rule, nothing has changed.
-  if (next.connections == identity.observers && !initialForm) {
+  if (next.connections == identity.observers) {
     spareSet = std::move(next);
     return;
   }
@@ -280,13 +280,13 @@ void NetServer::RebuildObservers(NetIdentity& identity, bool initialForm) {
   for (Connection* connection : identity.observers)
     if (!next.Contains(*connection)) joiners.push_back(connection);
   spareSet = std::move(next);
-  for (Connection* connection : joiners)
-    if (connection != identity.Owner())
-      identity.RunStep("observer joins",
-                       [&](NetComponent& component) { component.OnObserverJoins(*connection); });
   SendRemoval(identity, leavers);
-  SendSpawn(identity, initialForm ? identity.observers : joiners);
+  SendSpawn(identity, joiners);
   spareJoiners = std::move(joiners), spareLeavers = std::move(leavers);
+}
+
+void NetServer::RepeatState(NetIdentity& identity, Connection& observer) {
+  if (identity.IsObservedBy(observer)) SendSpawn(identity, {&observer});
 }
 
 void NetServer::SendTo(const std::vector<Connection*>& receivers, const Connection* except,

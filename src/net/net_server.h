@@ -96,9 +96,10 @@ class NetServer {
   // One manager decides who observes what; none brings back the default one.
   void SetInterest(InterestManager* manager);
   InterestManager& Interest();
-  // Asks the interest manager anew: joiners get the object, leavers lose it. The initial form also
-  // sends the whole state to everybody who stays.
-  void RebuildObservers(NetIdentity& identity, bool initialForm = false);
+  // Asks the interest manager anew: joiners get the object, leavers lose it.
+  void RebuildObservers(NetIdentity& identity);
+  // Sends the whole state again to a client that may have lost its picture of the object.
+  void RepeatState(NetIdentity& identity, Connection& observer);
 
  private:
   friend class Connection;

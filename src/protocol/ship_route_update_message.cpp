@@ -1,55 +1,36 @@
 #include "protocol/ship_route_update_message.h"
 
+#include <algorithm>
+
+static constexpr std::array<Cell, 4> directions{{{1, 0}, {0, 1}, {-1, 0}, {0, -1}}};
+static constexpr size_t stepsPerByte = 4;
+
 PackedRoute::PackedRoute(std::span<const Cell> route) : count(std::min(route.size(), maxCells)) {
   std::copy_n(route.begin(), count, cells.begin());
 }
 
-// Each cell is a step from the one before: two bytes, while routes are most of what clients receive.
 void WriteValue(Writer& out, const PackedRoute& route) {
-  out.Write(uint32_t(route.Cells().size()));
-  Cell last;
-  for (Cell cell : route.Cells()) {
-    out.Write(cell.x - last.x), out.Write(cell.y - last.y);
-    last = cell;
+  const auto cells = route.Cells();
+  out.Write(uint32_t(cells.size()));
+  if (cells.empty()) return;
+  out.Write(cells[0]);
+  uint8_t steps = 0;
+  for (size_t i = 1; i < cells.size(); ++i) {
+    const auto direction = std::ranges::find(directions, cells[i] - cells[i - 1]);
+    steps = uint8_t(steps << 2 | (direction - directions.begin()));
+    if (i % stepsPerByte == 0 || i + 1 == cells.size()) out.Write(std::exchange(steps, 0));
   }
 }
 
 void ReadValue(Reader& in, PackedRoute& route) {
   route.count = in.Read<uint32_t>();
   if (route.count > PackedRoute::maxCells) throw WireError("route of an impossible length");
-  Cell last;
-  for (size_t i = 0; i < route.count; ++i) {
-    last.x += in.Read<int32_t>(), last.y += in.Read<int32_t>();
-    route.cells[i] = last;
+  if (route.count == 0) return;
+  in.Read(route.cells[0]);
+  for (size_t first = 1; first < route.count; first += stepsPerByte) {
+    const size_t end = std::min(first + stepsPerByte, route.count);
+    auto steps = in.Read<uint8_t>();
+    for (size_t i = end; i-- > first; steps >>= 2) route.cells[i] = directions[steps & 3];
+    for (size_t i = first; i < end; ++i) route.cells[i] = route.cells[i - 1] + route.cells[i];
   }
-}
-
-void WriteValue(Writer& out, const ShipRouteUpdateMessage& message) {
-  out.WriteFixed(message.netId);
-  out.WriteFixed(message.version);
-  out.WriteFixed(message.fromCell.x);
-  out.WriteFixed(message.fromCell.y);
-  out.WriteFixed(message.fromCell.z);
-  out.Write(message.stepTime);
-  out.Write(message.serverDir);
-  out.Write(message.progressT);
-  out.WriteFixed(message.segIdx);
-  out.Write(message.serverTime);
-  out.Write(message.serverPos);
-  out.Write(message.route);
-}
-
-void ReadValue(Reader& in, ShipRouteUpdateMessage& message) {
-  message.netId = in.ReadFixed<uint32_t>();
-  message.version = in.ReadFixed<int32_t>();
-  message.fromCell.x = in.ReadFixed<int32_t>();
-  message.fromCell.y = in.ReadFixed<int32_t>();
-  message.fromCell.z = in.ReadFixed<int32_t>();
-  in.Read(message.stepTime);
-  in.Read(message.serverDir);
-  in.Read(message.progressT);
-  message.segIdx = in.ReadFixed<int32_t>();
-  in.Read(message.serverTime);
-  in.Read(message.serverPos);
-  in.Read(message.route);
 }

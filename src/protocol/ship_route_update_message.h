@@ -2,9 +2,10 @@
 #include <array>
 #include <span>
 
-#include "net/wire.h"
+#include "net/record.h"
 
-// The next cells of a ship's route, as they travel: 200 at most.
+// The next cells of a ship's route, each a neighbour of the one before: 200 at most. Routes are
+// most of what clients receive, and a step takes two bits.
 class PackedRoute {
  public:
   static constexpr size_t maxCells = 200;
@@ -25,15 +26,11 @@ struct ShipRouteUpdateMessage {
   int32_t version = 0;  // grows with each message about the same ship
   Cell fromCell;        // the ship has left it for the first of `route`
   float stepTime = 0;   // seconds that this takes
-  Vec2 serverDir;       // its heading, of length 1, or none
   float progressT = 0;  // the part of that step which is done, 0 to 1
-  int32_t segIdx = -1;  // of fromCell, counted from the first of `route`
   double serverTime = 0;
-  Vec3 serverPos;
+  Vec2 serverPos;
   PackedRoute route;
 };
 
 void WriteValue(Writer& out, const PackedRoute& route);
 void ReadValue(Reader& in, PackedRoute& route);
-void WriteValue(Writer& out, const ShipRouteUpdateMessage& message);
-void ReadValue(Reader& in, ShipRouteUpdateMessage& message);

@@ -107,10 +107,8 @@ Routine Login::Run() {
   ShowShip();
 
   Tell(0.95f, "Synchronizing world...");
-  auto& resync = *server.GetWorld().FindFirst<WorldResync>();
-  co_await resync.ShowWorld(client, ship, true);
-  co_await Seconds{0.05};
-  co_await resync.ShowWorld(client, ship, false);
+  WorldResync::RebuildAround(*ship);
+  co_await NextFrame{};
   if (!IsClientHere()) co_return;
   Tell(1, "Ready!");
   client->Send(PlayerDataReadyMessage{});

@@ -12,13 +12,12 @@
 #include "protocol/presence_messages.h"
 #include "visibility/match_distance_interest_management.h"
 #include "visibility/observer_rebuild_queue.h"
-#include "visibility/route_teller.h"
 #include "visibility/server_spatial_aoi_grid.h"
 
 static const Registered<WorldResync> registered;
 static constexpr double pauseBetweenRequests = 1;
-static constexpr int requestsPerFrame = 4, resyncsPerFrame = 24, routesPerFrame = 8;
-static constexpr double resyncBudgetMs = 1.25;
+static constexpr int requestsPerFrame = 4, repeatsPerFrame = 24;
+static constexpr double repeatBudgetMs = 1.25;
 
 static float RangeOf(const NetIdentity& center) {
   const auto* byDistance =
@@ -47,12 +46,6 @@ void WorldResync::RebuildAround(NetIdentity& center) {
   for (const auto& object : ObjectsAround(center)) ObserverRebuildQueue::Enqueue(*object);
 }
 
-void WorldResync::ResyncAround(NetIdentity& center) {
-  for (const auto& object : ObjectsAround(center))
-    if (std::find(resyncs.begin(), resyncs.end(), object) == resyncs.end())
-      resyncs.push_back(object);
-}
-
 void WorldResync::OnStart() {
   NetServer::Current().Handle<ResyncRequestMessage>(
       *this, [this](Connection& client, ResyncRequestMessage&) {
@@ -64,7 +57,7 @@ void WorldResync::OnStart() {
 
 void WorldResync::OnUpdate() {
   AnswerRequests();
-  ResyncObjects();
+  RepeatObjects();
 }
 
 void WorldResync::AnswerRequests() {
@@ -76,48 +69,26 @@ void WorldResync::AnswerRequests() {
     NetIdentity* ship = client ? client->Player() : nullptr;
     if (!ship) continue;
     RebuildAround(*ship);
-    ResyncAround(*ship);
+    for (const auto& object : ObjectsAround(*ship)) repeats.push_back({client, object});
     client->Send(LoadingProgressMessage{0.5f, "Catching up..."});
     client->Send(PlayerDataReadyMessage{});
   }
   ServerSpikeDiagnostics::RecordSample("ServerManager.WorldResyncRequests", sample);
 }
 
-void WorldResync::ResyncObjects() {
-  if (resyncs.empty()) return;
+void WorldResync::RepeatObjects() {
+  if (repeats.empty()) return;
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   const Stopwatch watch;
   int processed = 0;
-  while (!resyncs.empty() && processed < resyncsPerFrame &&
-         watch.Milliseconds() <= resyncBudgetMs) {
-    const auto object = resyncs.front();
-    resyncs.pop_front();
-    if (!object) continue;
-    if (auto* mover = object->Get<RouteTeller>()) mover->RepeatRoute(nullptr);
-    NetServer::Current().RebuildObservers(*object, true);
+  while (!repeats.empty() && processed < repeatsPerFrame &&
+         watch.Milliseconds() <= repeatBudgetMs) {
+    const auto [client, object] = repeats.front();
+    repeats.pop_front();
+    if (!client || !object) continue;
+    NetServer::Current().RepeatState(*object, *client);
     ++processed;
   }
   ServerSpikeDiagnostics::RecordFullResyncMs(
-      sample, Concat("processed=", processed, " remaining=", resyncs.size()), processed);
-}
-
-Routine WorldResync::ShowWorld(Ref<Connection> client, Ref<NetIdentity> ship, bool isFirst) {
-  if (!client || !ship) co_return;
-  RebuildAround(*ship);
-  co_await NextFrame{};
-  if (!client || !ship) co_return;
-  const auto* mover = ship->Get<RouteTeller>();
-  if (!isFirst && mover && mover->IsUnderWay()) co_return;
-  ResyncAround(*ship);
-  co_await NextFrame{};
-  if (!ship) co_return;
-  const auto objects = ObjectsAround(*ship);
-  int sent = 0;
-  for (const auto& object : objects) {
-    if (!client) co_return;
-    auto* teller = object ? object->Get<RouteTeller>() : nullptr;
-    if (!teller) continue;
-    teller->RepeatRoute(client.Get());
-    if (++sent % routesPerFrame == 0) co_await NextFrame{};
-  }
+      sample, Concat("processed=", processed, " remaining=", repeats.size()), processed);
 }

@@ -131,13 +131,6 @@ NpcCourse NpcRouteMove::Course() const {
           NetworkTime()};
 }
 
-void NpcRouteMove::RepeatRoute(Connection* receiver) {
-  if (receiver)
-    RpcSetRoute.To(*receiver, Course());
-  else
-    RpcSetRoute(Course());
-}
-
 void NpcRouteMove::WriteSpawnPayload(Writer& out) { out.Write(Course()); }
 void NpcRouteMove::ReadSpawnPayload(Reader& in) { OnCourse(in.Read<NpcCourse>()); }
 

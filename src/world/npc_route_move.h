@@ -4,7 +4,6 @@
 #include "net/record.h"
 #include "net/synced.h"
 #include "protocol/ship_route_update_message.h"
-#include "visibility/route_teller.h"
 #include "world/sailing_route.h"
 #include "world/sea_area.h"
 #include "world/visible_course.h"
@@ -20,7 +19,7 @@ struct NpcCourse {
 
 // How a computer ship sails. The server plans a way and sails it. Clients hear of each new course
 // and sail the same one by themselves, so that a ship under way costs next to nothing to watch.
-class NpcRouteMove : public NetComponent, public RouteTeller, public VisibleCourse {
+class NpcRouteMove : public NetComponent, public VisibleCourse {
  public:
   Synced<float> fieldsPerSecond{this, 5.5f};  // cells a second
   Synced<float> speedMultiplier{this, 1};
@@ -38,9 +37,6 @@ class NpcRouteMove : public NetComponent, public RouteTeller, public VisibleCour
   // On a client.
   void ClientStopImmediate();    // until the server's next word
   void MarkHardResyncPending();  // after a freeze: the ship is at once where it belongs
-
-  bool IsUnderWay() const override { return route.IsUnderWay(); }
-  void RepeatRoute(Connection* receiver) override;
 
   bool IsMovingForVisual() const override { return route.IsUnderWay(); }
   Vec2 MoveDirForVisual() const override { return heading; }

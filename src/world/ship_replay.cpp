@@ -81,7 +81,7 @@ void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
   if (message.version <= lastVersion) return;
   lastVersion = message.version;
-  const float way = Distance(ship.GetObject().Position().XY(), message.serverPos.XY());
+  const float way = Distance(ship.GetObject().Position().XY(), message.serverPos);
   if (std::exchange(expectsResync, false) && way > leastLeap) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
@@ -109,7 +109,7 @@ void ShipReplay::StartHere(const ShipRouteUpdateMessage& message) {
 
 void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
   expectsResync = false;
-  const Vec2 start = message.serverPos.XY();
+  const Vec2 start = message.serverPos;
   ship.Place(start);
   const auto cells = message.route.Cells();
   if (cells.empty()) return;

@@ -155,11 +155,6 @@ void ShipRouteMove::ForcePositionSync() {
   if (ServerOnly()) syncPos = GetObject().Position();
 }
 
-void ShipRouteMove::RepeatRoute(Connection* receiver) {
-  ForcePositionSync();
-  ServerSendCurrentRouteResyncTo(receiver);
-}
-
 void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
@@ -172,14 +167,6 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
 
 void ShipRouteMove::OnResyncRequest(Connection& client) {
   if (resync.TryBegin(pauseBetweenResyncs)) ServerSendCurrentRouteResyncTo(&client);
-}
-
-void ShipRouteMove::OnObserverJoins(Connection& connection) {
-  if (!netMoving) return;  // the spawn tells everything
-  After(0, [this, observer = Ref<Connection>(connection)] {
-    if (netMoving && observer && Identity()->IsObservedBy(*observer))
-      ServerSendCurrentRouteResyncTo(observer.Get());
-  });
 }
 
 void ShipRouteMove::ServerForceOwnerHardResync() {
@@ -208,7 +195,7 @@ void ShipRouteMove::ReadSpawnPayload(Reader& in) {
   const auto position = in.Read<Vec3>();
   Place(position.XY());
   if (!in.BytesLeft() || !in.Read<bool>() || !in.BytesLeft()) return;
-  ShipRouteUpdateMessage route{.serverPos = position};
+  ShipRouteUpdateMessage route{.serverPos = position.XY()};
   in.Read(route.fromCell);
   in.Read(route.route);
   in.Read(route.stepTime);

@@ -5,7 +5,6 @@
 #include "engine/cooldown.h"
 #include "engine/grid.h"
 #include "net/synced.h"
-#include "visibility/route_teller.h"
 #include "world/owner_watch.h"
 #include "world/sea_area.h"
 #include "world/ship_helm.h"
@@ -23,7 +22,7 @@
 //            OwnerWatch  keeps the owner's picture of the ship close to the truth
 //   client   ShipReplay  shows the voyage
 //            HelmLink    the owner's line to the helm
-class ShipRouteMove final : public ShipIdentity, public RouteTeller, public VisibleCourse {
+class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
  public:
   Synced<float> fieldsPerSecond{this, 4.4595f};  // cells a second
   Synced<float> speedMultiplier{this, 1};
@@ -57,8 +56,6 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller, public Visi
   bool IsWorldPointInsideSeaBounds(Vec2 world) const { return sea.Contains(world); }
 
   // On the server: put clients right.
-  bool IsUnderWay() const override { return netMoving; }
-  void RepeatRoute(Connection* receiver) override;
   void ForcePositionSync();
   void ServerSendCurrentRouteResync() { ServerSendCurrentRouteResyncTo(nullptr); }
   // Without a target, to all observers.
@@ -91,7 +88,6 @@ class ShipRouteMove final : public ShipIdentity, public RouteTeller, public Visi
   void OnLocalPlayerStart() override;
   void WriteSpawnPayload(Writer& out) override;
   void ReadSpawnPayload(Reader& in) override;
-  void OnObserverJoins(Connection& connection) override;
 
  private:
   friend class HelmLink;

@@ -103,10 +103,9 @@ void ShipVoyage::SendRoute(int maxCells, Connection* receiver) {
       .version = ++routeVersion,
       .fromCell = route.LeftCell(),
       .stepTime = route.StepTime(),
-      .serverDir = route.Heading(),
       .progressT = route.Progress(),
       .serverTime = NetworkTime(),
-      .serverPos = ship.GetObject().Position(),
+      .serverPos = ship.GetObject().Position().XY(),
       .route = PackedRoute(ahead.first(std::min(ahead.size(), size_t(maxCells)))),
   };
   if (receiver)

@@ -28,7 +28,6 @@ struct Hull : NetComponent {
     events += "payload ";
     if (in.BytesLeft()) events += "more ";
   }
-  void OnObserverJoins(Connection&) override { ++observersAnnounced; }
 
   void OnHpChanged(const int& before, const int& now) {
     events += "hp" + std::to_string(before) + ">" + std::to_string(now) + "(" + flag.Get() + ") ";
@@ -53,7 +52,7 @@ struct Hull : NetComponent {
   ConnectionId hailedBy = 0;
   Ref<NetIdentity> hailedFrom;
   int spray = 0;
-  int observersAnnounced = 0, questions = 0;
+  int questions = 0;
   static inline PerWorld<int> stops;
 };
 
@@ -258,14 +257,13 @@ TEST(NetObjects, ObserversComeAndGoAndGetTheStateAnewInPlace) {
   lookout.seeing = {&sea.ConnectionOf(far)};
   sea.Server().RebuildObservers(identity);
   EXPECT_TRUE(sea.Until([&] { return At<Hull>(far, own->NetId()); }));
-  EXPECT_EQ(ship->observersAnnounced, 1);
 
   // The edit waits for its turn while the whole state overtakes it: it must not count twice.
   ship->Get<Hold>()->cargo.Add({"rum", 1});
   ship->hp = 50;
   own->events.clear();
   auto* copy = own->GetObject().Get<Hull>();
-  sea.Server().RebuildObservers(identity, true);
+  sea.Server().RepeatState(identity, sea.ConnectionOf(near));
   sea.StepFor(0.5);
   EXPECT_EQ(own->events, "hp90>50(none) payload ");
   EXPECT_EQ(SharedSea::Client(near).LocalPlayer()->Get<Hull>(), copy);

@@ -108,7 +108,8 @@ TEST_F(NpcLookTest, FadesInOnceWhenItComesIntoSight) {
 
   {
     WorldScope server(sea.server);
-    NetServer::Current().RebuildObservers(*ship.Identity(), true);
+    NetServer& net = NetServer::Current();
+    net.ForEachConnection([&](Connection& player) { net.RepeatState(*ship.Identity(), player); });
   }
   sea.StepFor(0.5, [&] { EXPECT_EQ(Picture(Seen(ship)).opacity, 1) << "after a resync"; });
 

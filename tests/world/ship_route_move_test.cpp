@@ -273,17 +273,18 @@ TEST(SailingRoute, ContinuesWhereTwoRoutesMeet) {
   }
 }
 
-TEST(ShipRouteUpdateMessage, TakesTwoBytesForEachStep) {
-  for (size_t count : {0, 1, 200}) {
+TEST(ShipRouteUpdateMessage, TakesAByteForFourSteps) {
+  constexpr Cell around[] = {{1, 0}, {0, 1}, {0, 1}, {-1, 0}, {0, -1}};
+  for (size_t count : {0, 1, 2, 5, 6, 200}) {
     std::vector<Cell> cells;
-    for (int i = 0; i < int(count); ++i) cells.push_back({-70000 + i, 5 - i});
+    for (Cell cell{-70000, 5}; cells.size() < count; cell = cell + around[cells.size() % 5])
+      cells.push_back(cell);
     Writer out;
     out.Write(ShipRouteUpdateMessage{.version = 9, .route = PackedRoute(cells)});
-    EXPECT_LE(out.Size(), 65 + 2 * count);
+    EXPECT_LE(out.Size(), 40 + count / 4);
     const auto read = Reader(out.Bytes()).Read<ShipRouteUpdateMessage>();
     EXPECT_EQ(read.version, 9);
-    EXPECT_TRUE(std::equal(cells.begin(), cells.end(), read.route.Cells().begin(),
-                           read.route.Cells().end()));
+    EXPECT_TRUE(std::ranges::equal(cells, read.route.Cells())) << count;
   }
   for (uint32_t count : {201, 2}) {
     Writer out;
