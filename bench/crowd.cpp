@@ -180,9 +180,7 @@ struct Player {
     sinceClick.Restart();
     side = -side;
     isWaiting = true;
-    auto& command =
-        ship.ShouldSendNextClickReliable() ? ship.CmdSetTargetReliable : ship.CmdSetTarget;
-    command(home + Vec2(float(side * 12), 0), ship.NextClientSeq(), ship.CurrentTeleportEpoch());
+    ship.OrderMove(home + Vec2(float(side * 12), 0));
   }
 };
 

@@ -44,8 +44,7 @@ int main(int, char** argv) {
       auto* ship = LocalPlayer()->Get<ShipRouteMove>();
       sailing += i * frame >= 5 && ship->IsMovingForVisual();
       if ((size_t(i) + k) % 300 != 0) continue;
-      ship->CmdSetTarget({client.random.Float(-28, 28), client.random.Float(-28, 28)},
-                         ship->NextClientSeq(), ship->CurrentTeleportEpoch());
+      ship->OrderMove({client.random.Float(-28, 28), client.random.Float(-28, 28)});
     }
   }
   std::sort(busy.begin(), busy.end());

@@ -112,9 +112,8 @@ class Sea {
       client.Step(frame);
       WorldScope clientScope(client);
       if (!doPlayersSail || !IsClientReady() || (frames + i) % 300 != 0) continue;
-      auto* ship = LocalPlayer()->Get<ShipRouteMove>();
-      const Vec2 target = MapZoneManager::RandomPlaceOn(MapZoneManager::LocalPlayerMapId());
-      ship->CmdSetTarget(target, ship->NextClientSeq(), ship->CurrentTeleportEpoch());
+      LocalPlayer()->Get<ShipRouteMove>()->OrderMove(
+          MapZoneManager::RandomPlaceOn(MapZoneManager::LocalPlayerMapId()));
     }
     return busy;
   }

@@ -119,8 +119,7 @@ void HeadlessLoadBotClient::OnPlayerDataReady() {
 
 void HeadlessLoadBotClient::SailSomewhere(ShipRouteMove& ship) {
   const Vec2 place = ship.GetObject().Position().XY();
-  ship.CmdSetTarget(place + GetWorld().random.InUnitCircle() * settings.moveRadius,
-                    ship.NextClientSeq(), ship.CurrentTeleportEpoch());
+  ship.OrderMove(place + GetWorld().random.InUnitCircle() * settings.moveRadius);
 }
 
 void HeadlessLoadBotClient::Attack(ShipRouteMove& ship) {

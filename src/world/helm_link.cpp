@@ -8,8 +8,6 @@
 #include "world/ship_route_move.h"
 
 static constexpr double answerTime = 1;  // a question without an answer may then be repeated
-static constexpr double reliableClickTime = 1.5;
-static constexpr double longRoundTrip = 0.2;  // such lines lose packets, and with them clicks
 
 void HelmLink::Fields(FieldVisitor& field) {
   field("hitchResyncThresholdSeconds", freezeSeconds);
@@ -30,15 +28,10 @@ void HelmLink::Tick(float seconds) {
   ship.CmdReportClientVisualState(ship.GetObject().Position(), NetworkTime());
 }
 
-uint32_t HelmLink::NextNumber() {
-  if (++lastNumber == 0) ++lastNumber;
-  return lastNumber;
-}
-
 void HelmLink::OnAnswer(uint32_t number, bool accepted, Cell shipIsAt) {
   if (number <= lastAnswered) return;
   lastAnswered = number;
-  if (accepted || number < lastNumber || ship.replay.IsRunning() || ship.netMoving) return;
+  if (accepted || number < lastOrder || ship.replay.IsRunning() || ship.netMoving) return;
   const Vec2 there = ship.grid->Center(shipIsAt);
   if (Distance(ship.GetObject().Position().XY(), there) > snapDistance) ship.Place(there);
 }
@@ -58,15 +51,4 @@ void HelmLink::Ask() {
   ship.CmdRequestResync();
   lastAsked = ship.GetWorld().time;
   isWaiting = true;
-}
-
-void HelmLink::UseReliableClicks() { reliableUntil = ship.GetWorld().time + reliableClickTime; }
-bool HelmLink::AreClicksReliable() const {
-  return ship.GetWorld().time <= reliableUntil ||
-         NetClient::Current().RoundTripTime() > longRoundTrip;
-}
-
-void HelmLink::Reset() {
-  lastNumber = lastAnswered = 0;
-  isWaiting = false;
 }

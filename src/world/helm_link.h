@@ -14,7 +14,8 @@ class HelmLink {
   void Fields(FieldVisitor& field);
 
   void Tick(float seconds);
-  uint32_t NextNumber();  // never 0
+  uint32_t NextOrder() { return ++lastOrder; }
+  uint32_t OrdersSent() const { return lastOrder; }
   void OnAnswer(uint32_t number, bool accepted, Cell shipIsAt);
 
   // Asks where the ship is going, unless it did within `pause` seconds or still waits for an
@@ -23,9 +24,7 @@ class HelmLink {
   void AskForEverything();  // the answer puts the ship right at once
   void OnRouteAnswer() { isWaiting = false; }
 
-  void UseReliableClicks();  // for a while; on a long line they always are
-  bool AreClicksReliable() const;
-  void Reset();
+  void Reset() { isWaiting = false; }
 
  private:
   void Ask();
@@ -33,7 +32,7 @@ class HelmLink {
   ShipRouteMove& ship;
   float freezeSeconds = 0.6f, secondsBetweenFreezes = 1, reportInterval = 0.1f, snapDistance = 1.2f;
 
-  uint32_t lastNumber = 0, lastAnswered = 0;
-  double lastFreeze = -999, nextReport = 0, lastAsked = 0, reliableUntil = -1;
+  uint32_t lastOrder = 0, lastAnswered = 0;
+  double lastFreeze = -999, nextReport = 0, lastAsked = 0;
   bool isWaiting = false;
 };

@@ -116,8 +116,7 @@ void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
   route.Begin(message.fromCell, start, cells, message.stepTime * (1 - message.progressT),
               *ship.grid);
   rest = late = 0;
-  const double age = NetworkTime() - message.serverTime;
-  Sail(std::clamp(float(age), 0.f, route.StepTime()));
+  Sail(float(std::max(NetworkTime() - message.serverTime, 0.0)));
 }
 
 void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
@@ -146,11 +145,6 @@ void ShipReplay::OnReconcile(Vec2 position, uint32_t number) {
   if (std::exchange(expectsResync, false) ||
       (isIdle && distance > std::max(ship.ownerReconcileSnapDistance, 1.f)))
     ship.Place(position);
-}
-
-void ShipReplay::ExpectResync() {
-  expectsResync = true;
-  helm.UseReliableClicks();
 }
 
 void ShipReplay::SetGrace(float seconds) { graceEnd = ship.GetWorld().time + seconds; }

@@ -26,7 +26,8 @@ class ShipReplay {
   // Puts the ship where the server has it, and sails on from there.
   void StartAtServer(const ShipRouteUpdateMessage& message);
 
-  void ExpectResync();           // the server's next word puts the ship right at once
+  // The server's next word puts the ship right at once.
+  void ExpectResync() { expectsResync = true; }
   void Reset();                  // the ship was stopped or put elsewhere by force
   void SetGrace(float seconds);  // for which reconciles don't count
   void Rest(float seconds) { rest = std::max(rest, seconds); }

@@ -102,7 +102,6 @@ void ShipRouteMove::ForceTeleportSnap(Vec3 authoritativePos, float graceSeconds)
   } else {
     replay.Rest(graceSeconds);
     replay.SetGrace(std::max(graceSeconds, 0.05f));
-    replay.helm.UseReliableClicks();
   }
 }
 
@@ -143,7 +142,15 @@ void ShipRouteMove::ApplySailSpeedBonus(float sailMultiplier) {
     speedMultiplier = std::max(sailMultiplier, 0.01f);
 }
 
+void ShipRouteMove::OrderMove(Vec2 target) {
+  const uint32_t number = replay.helm.NextOrder();
+  CmdSetTarget(target, number, teleportEpoch);
+  CmdSetTargetReliable(target, number, teleportEpoch);
+}
+
 void ShipRouteMove::OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch) {
+  if (number <= lastOrder) return;
+  lastOrder = number;
   helm.OnOwnerOrder(target, number, epoch);
 }
 

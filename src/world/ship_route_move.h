@@ -62,13 +62,9 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   void ServerSendCurrentRouteResyncTo(Connection* target);
   void ServerForceOwnerHardResync();
 
-  // The owner's move commands carry the target, the next number and the epoch that it knows.
-  Command<Vec2, uint32_t, uint32_t> CmdSetTarget{this, &ShipRouteMove::OnOwnerOrder,
-                                                 Channel::Unreliable};
-  Command<Vec2, uint32_t, uint32_t> CmdSetTargetReliable{this, &ShipRouteMove::OnOwnerOrder};
-  bool ShouldSendNextClickReliable() const { return replay.helm.AreClicksReliable(); }
-  uint32_t NextClientSeq() { return replay.helm.NextNumber(); }
-  uint32_t CurrentTeleportEpoch() const { return teleportEpoch; }
+  // On the owner's client: asks the server to sail there.
+  void OrderMove(Vec2 target);
+  uint32_t OrdersSent() const { return replay.helm.OrdersSent(); }
   void ClientApplyTeleportEpoch(uint32_t epoch);
 
   // On a client: the next word of the server puts the ship right at once.
@@ -112,6 +108,11 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   void OnHardResync();
   void OnReconcile(Vec3 position, uint32_t number);
 
+  // An order carries its target, its number and the epoch that the owner knows. It goes both ways:
+  // one is never held up by a lost packet, the other is never lost. The first to arrive counts.
+  Command<Vec2, uint32_t, uint32_t> CmdSetTarget{this, &ShipRouteMove::OnOwnerOrder,
+                                                 Channel::Unreliable};
+  Command<Vec2, uint32_t, uint32_t> CmdSetTargetReliable{this, &ShipRouteMove::OnOwnerOrder};
   Command<> CmdRequestResync{this, &ShipRouteMove::OnResyncRequest, NetCall::OwnerAnyTime};
   Command<Vec3, double> CmdReportClientVisualState{this, &ShipRouteMove::OnReport,
                                                    Channel::Unreliable};
@@ -129,6 +130,7 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
   Cooldown resync;
+  uint32_t lastOrder = 0;  // of the owner that counted
 
   ShipHelm helm{*this};
   ShipVoyage voyage{*this};

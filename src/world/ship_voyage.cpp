@@ -43,6 +43,9 @@ void ShipVoyage::Begin(Cell from, std::span<const Cell> cells) {
   ship.SetHeading(route.Heading());
   TellInterest();
   heartbeat.Begin(heartbeatInterval);
+  // A lost packet holds up what is sent reliably, but its owner's ship shall turn at once.
+  if (Connection* owner = ship.Owner())
+    SendRoute(PackedRoute::maxCells, owner, Channel::Unreliable);
   SendRoute(PackedRoute::maxCells);
 }
 
@@ -96,7 +99,7 @@ void ShipVoyage::TellInterest() {
   MatchDistanceInterestManagement::NotifyIdentityMoved(*ship.Identity());
 }
 
-void ShipVoyage::SendRoute(int maxCells, Connection* receiver) {
+void ShipVoyage::SendRoute(int maxCells, Connection* receiver, Channel channel) {
   const auto ahead = route.Ahead();
   ShipRouteUpdateMessage message{
       .netId = ship.NetId(),
@@ -109,7 +112,7 @@ void ShipVoyage::SendRoute(int maxCells, Connection* receiver) {
       .route = PackedRoute(ahead.first(std::min(ahead.size(), size_t(maxCells)))),
   };
   if (receiver)
-    receiver->Send(message);
+    receiver->Send(message, channel);
   else
     NetServer::Current().SendToObservers(*ship.Identity(), message);
 }

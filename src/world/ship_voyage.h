@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "engine/cooldown.h"
+#include "net/transport.h"
 #include "world/sailing_route.h"
 
 class Connection;
@@ -22,7 +23,7 @@ class ShipVoyage {
   const SailingRoute& Route() const { return route; }
 
   // To all observers unless there is a receiver.
-  void SendRoute(int maxCells, Connection* receiver = nullptr);
+  void SendRoute(int maxCells, Connection* receiver = nullptr, Channel channel = Channel::Reliable);
 
  private:
   void Sail(float seconds);

@@ -143,8 +143,7 @@ TEST_F(AntiCheatTest, HonestPlayersNeverNotice) {
       {0, 2.3,
        [&](Voyage& v) {
          order(v, [&](ShipRouteMove& own) {
-           own.CmdSetTarget(own.GetObject().Position().XY() + server->random.InUnitCircle() * 20,
-                            own.NextClientSeq(), own.CurrentTeleportEpoch());
+           own.OrderMove(own.GetObject().Position().XY() + server->random.InUnitCircle() * 20);
          });
        }},
       {1, 8.1,

@@ -52,10 +52,10 @@ class ViewTest : public testing::Test {
   Vec2 ShipPlace() const { return Sea::PlaceOf(ship); }
   // How many orders the click brings to the server.
   int OrdersAfter(Vec2 place, int button = Key::Mouse0, double seconds = 0.02) {
-    const uint32_t before = ship.NextClientSeq();
+    const uint32_t before = ship.OrdersSent();
     input.Click(camera->WorldToScreen(Vec3(place)), button);
     sea.Step(seconds);
-    return int(ship.NextClientSeq() - before - 1);
+    return int(ship.OrdersSent() - before);
   }
 
   Sea sea;
@@ -256,11 +256,11 @@ TEST_F(ViewTest, KeysOfATextSteerNothing) {
   field.Parent()->Add<Canvas>();
   input.MoveMouse(camera->WorldToScreen({2, 2}));
   auto ordersAfterKey = [&] {
-    const uint32_t before = ship.NextClientSeq();
+    const uint32_t before = ship.OrdersSent();
     input.Press('g');
     input.Release('g');
     sea.StepFor(0.2);
-    return int(ship.NextClientSeq() - before - 1);
+    return int(ship.OrdersSent() - before);
   };
   EXPECT_EQ(ordersAfterKey(), 1);
   field.Add<InputField>().Focus();
@@ -287,9 +287,9 @@ TEST_F(ViewTest, ClicksComeOneAtATime) {
   EXPECT_EQ(OrdersAfter({-2, 2}, Key::Mouse0, 0.15), 1);
   EXPECT_EQ(OrdersAfter({-2, -2}, Key::Mouse0, 0.15), 0);
   EXPECT_EQ(OrdersAfter({4, 0.25f}, Key::Mouse0, 0.15), 0);
-  const uint32_t before = ship.NextClientSeq();
+  const uint32_t before = ship.OrdersSent();
   sea.StepFor(5);
-  EXPECT_EQ(ship.NextClientSeq() - before, 2u) << "the last of those that waited";
+  EXPECT_EQ(ship.OrdersSent() - before, 1u) << "the last of those that waited";
   EXPECT_EQ(ShipPlace(), Vec2(4, 0.25f));
 
   sea.ServerShip(own).Get<PlayerHealth>()->isDead = true;

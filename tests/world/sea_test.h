@@ -90,10 +90,7 @@ class Sea {
   // As the player's mouse does it.
   void Click(World& player, Vec2 target) {
     WorldScope scope(player);
-    ShipRouteMove& ship = OwnShip(player);
-    auto& command =
-        ship.ShouldSendNextClickReliable() ? ship.CmdSetTargetReliable : ship.CmdSetTarget;
-    command(target, ship.NextClientSeq(), ship.CurrentTeleportEpoch());
+    OwnShip(player).OrderMove(target);
   }
 
   static Vec2 PlaceOf(const ShipRouteMove& ship) { return ship.GetObject().Position().XY(); }

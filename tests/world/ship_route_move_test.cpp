@@ -121,8 +121,31 @@ TEST_P(SailingTest, FrozenClientIsPutRight) {
   sea.Freeze(own, 2);
   sea.StepFor(1);
   EXPECT_LT(Distance(Sea::PlaceOf(sea.OwnShip(own)), Sea::PlaceOf(sea.ServerShip(own))), 0.15);
-  sea.StepFor(1);
-  EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "it was put right again";
+
+  int routes = 0;
+  {
+    WorldScope scope(own);
+    NetClient::Current().Handle<ShipRouteUpdateMessage>([&](auto&) { ++routes; });
+  }
+  sea.StepFor(2);
+  EXPECT_LE(routes, 3) << "it was put right again";
+}
+
+TEST(Sailing, LostPacketsDoNotHoldUpTheHelm) {
+  Sea sea;
+  sea.network.delay = 0.15;
+  sea.network.loss = 0.1;
+  World& own = sea.Join();
+  sea.StepFor(3);
+  int answered = 0;
+  for (int i = 0; i < 50; ++i) {
+    const float side = i % 2 ? -1 : 1;
+    sea.Click(own, {side * 12, 0.25f});
+    sea.StepFor(0.4);
+    answered += sea.OwnShip(own).MoveDirForVisual().x * side > 0;
+    sea.StepFor(0.4);
+  }
+  EXPECT_GE(answered, 45);
 }
 
 TEST(Sailing, NewCourseAtTheLastMomentLeadsOn) {
@@ -206,7 +229,10 @@ TEST(Sailing, TeleportedShipLiesStill) {
   sea.StepFor(3);
   EXPECT_EQ(Sea::PlaceOf(sea.ServerShip(own)), Vec2(-12, 0.25f));
   EXPECT_EQ(Sea::PlaceOf(sea.OwnShip(own)), Vec2(-12, 0.25f));
-  EXPECT_FALSE(sea.OwnShip(own).ShouldSendNextClickReliable()) << "the server still puts it right";
+  sea.OwnShip(own).GetObject().SetPosition({-12.1f, 0.25f});
+  sea.StepFor(1);
+  EXPECT_EQ(Sea::PlaceOf(sea.OwnShip(own)), Vec2(-12.1f, 0.25f))
+      << "the server still puts it right";
   EXPECT_EQ(Sea::PlaceOf(*sea.ShipSeenBy(other, own)), Vec2(-12, 0.25f));
 
   sea.ServerShip(own).ForceTeleportSnap({-11, 0.25f}, 0);  // a small way, while it rests

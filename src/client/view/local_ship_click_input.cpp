@@ -130,10 +130,7 @@ void LocalShipClickInput::Send(Vec2 target) {
   if (lastSent && now < lastSentTime + std::max(duplicateTargetCooldown, 0.01f) && grid &&
       grid->At(*lastSent) == grid->At(target))
     return;
-  ShipRouteMove& ship = *Get<ShipRouteMove>();
-  auto& command =
-      ship.ShouldSendNextClickReliable() ? ship.CmdSetTargetReliable : ship.CmdSetTarget;
-  command(target, ship.NextClientSeq(), ship.CurrentTeleportEpoch());
+  Get<ShipRouteMove>()->OrderMove(target);
   lastSent = target;
   lastSentTime = now;
 }
