@@ -247,12 +247,15 @@ void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
 void ENetPacketHost::Send(ConnectionId id, Channel channel, Packet data) {
   auto found = peers.find(id);
   if (found == peers.end()) return;
+  // ENet repeats what isn't confirmed after the round trip and four times this. On a steady line
+  // that is next to nothing, and the first hesitation would fill the line with repetitions.
+  ENetPeer& peer = *found->second.peer;
+  peer.roundTripTimeVariance = std::max(peer.roundTripTimeVariance, peer.roundTripTime / 4);
   ENetPacket* packet =
       enet_packet_create(data.data(), data.size(),
                          channel == Channel::Reliable ? ENET_PACKET_FLAG_RELIABLE
                                                       : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
-  if (enet_peer_send(found->second.peer, enet_uint8(channel), packet) != 0)
-    enet_packet_destroy(packet);
+  if (enet_peer_send(&peer, enet_uint8(channel), packet) != 0) enet_packet_destroy(packet);
 }
 
 // ENet walks through all that it holds of a peer again and again.

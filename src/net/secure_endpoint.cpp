@@ -165,9 +165,9 @@ bool SecureEndpoint::SendPackets(ConnectionId peer, SecureChannel& channel) {
     if (!packet) break;
     host->Send(peer, Channel::Reliable, *packet);
   }
-  // Unreliable ones would be worthless later.
+  // Unreliable ones leave at once, past all that waits.
   while (const auto packet = channel.NextPacket(Channel::Unreliable))
-    if (hasRoom) host->Send(peer, Channel::Unreliable, *packet);
+    host->Send(peer, Channel::Unreliable, *packet);
   return hasRoom;
 }
 

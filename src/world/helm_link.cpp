@@ -8,6 +8,8 @@
 #include "world/ship_route_move.h"
 
 static constexpr double answerTime = 1;  // a question without an answer may then be repeated
+static constexpr int triesPerOrder = 20;
+static constexpr double pauseBetweenTries = 0.1;
 
 void HelmLink::Fields(FieldVisitor& field) {
   field("hitchResyncThresholdSeconds", freezeSeconds);
@@ -18,6 +20,7 @@ void HelmLink::Fields(FieldVisitor& field) {
 
 void HelmLink::Tick(float seconds) {
   const double now = ship.GetWorld().time;
+  if (order.triesLeft > 0 && now >= order.nextTry) SendOrder();
   if (seconds >= freezeSeconds && now >= lastFreeze + std::max(secondsBetweenFreezes, 0.1f) &&
       (!isWaiting || now >= lastAsked + answerTime)) {
     lastFreeze = now;
@@ -28,10 +31,22 @@ void HelmLink::Tick(float seconds) {
   ship.CmdReportClientVisualState(ship.GetObject().Position(), NetworkTime());
 }
 
+void HelmLink::Order(Vec2 target) {
+  order = {target, order.number + 1, ship.teleportEpoch, triesPerOrder};
+  SendOrder();
+}
+
+void HelmLink::SendOrder() {
+  --order.triesLeft;
+  order.nextTry = ship.GetWorld().time + pauseBetweenTries;
+  ship.CmdSetTarget(order.target, order.number, order.epoch);
+}
+
 void HelmLink::OnAnswer(uint32_t number, bool accepted, Cell shipIsAt) {
   if (number <= lastAnswered) return;
   lastAnswered = number;
-  if (accepted || number < lastOrder || ship.replay.IsRunning() || ship.netMoving) return;
+  if (number == order.number) order.triesLeft = 0;
+  if (accepted || number < order.number || ship.replay.IsRunning() || ship.netMoving) return;
   const Vec2 there = ship.grid->Center(shipIsAt);
   if (Distance(ship.GetObject().Position().XY(), there) > snapDistance) ship.Place(there);
 }

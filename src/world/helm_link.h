@@ -14,8 +14,9 @@ class HelmLink {
   void Fields(FieldVisitor& field);
 
   void Tick(float seconds);
-  uint32_t NextOrder() { return ++lastOrder; }
-  uint32_t OrdersSent() const { return lastOrder; }
+  // Tells the server where to sail, again and again until it answers.
+  void Order(Vec2 target);
+  uint32_t OrdersSent() const { return order.number; }
   void OnAnswer(uint32_t number, bool accepted, Cell shipIsAt);
 
   // Asks where the ship is going, unless it did within `pause` seconds or still waits for an
@@ -24,15 +25,22 @@ class HelmLink {
   void AskForEverything();  // the answer puts the ship right at once
   void OnRouteAnswer() { isWaiting = false; }
 
-  void Reset() { isWaiting = false; }
+  void Reset() { isWaiting = false, order.triesLeft = 0; }
 
  private:
   void Ask();
+  void SendOrder();
 
   ShipRouteMove& ship;
   float freezeSeconds = 0.6f, secondsBetweenFreezes = 1, reportInterval = 0.1f, snapDistance = 1.2f;
 
-  uint32_t lastOrder = 0, lastAnswered = 0;
+  struct {
+    Vec2 target;
+    uint32_t number = 0, epoch = 0;
+    int triesLeft = 0;
+    double nextTry = 0;
+  } order;
+  uint32_t lastAnswered = 0;
   double lastFreeze = -999, nextReport = 0, lastAsked = 0;
   bool isWaiting = false;
 };

@@ -9,6 +9,7 @@
 #include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "net/connection.h"
+#include "protocol/ship_route_update_message.h"
 #include "world/cell_search.h"
 #include "world/grid_pathfinder.h"
 #include "world/map_zone_manager.h"
@@ -21,13 +22,21 @@ void ShipHelm::Fields(FieldVisitor& field) {
   field("applyNewTargetOnlyAtCellBoundary", turnsAtCellsOnly);
 }
 
-void ShipHelm::OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch) {
-  if (epoch != ship.teleportEpoch) return;
+void ShipHelm::OnOwnerOrder(Vec2 target, uint32_t number) {
   const bool isLocked = IsLocked();
   if (isLocked && ship.voyage.Route().IsUnderWay()) ship.StopMove_Server("dead-or-nimba");
-  const bool accepted = !isLocked && MayOrder() && SailTo(target);
+  lastNumber = number;
+  isLastAccepted = !isLocked && MayOrder() && SailTo(target);
+  AnswerOwner();
+}
+
+// What is sent reliably may have to wait for a lost packet, but the owner's ship shall turn at
+// once.
+void ShipHelm::AnswerOwner() {
+  if (ship.netMoving && ship.Owner())
+    ship.voyage.SendRoute(PackedRoute::maxCells, ship.Owner(), Channel::Unreliable);
   const Cell cell = ship.CurrentCell();
-  ship.TargetAck(number, accepted, cell.x, cell.y);
+  ship.TargetAck(lastNumber, isLastAccepted, cell.x, cell.y);
 }
 
 bool ShipHelm::MayOrder() {

@@ -14,8 +14,8 @@ class ShipHelm {
   void Fields(FieldVisitor& field);
 
   // A click: refused when the ship may not move, the player clicks too often or no way leads there.
-  // A click from before the last teleport gets no answer.
-  void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
+  void OnOwnerOrder(Vec2 target, uint32_t number);
+  void AnswerOwner();
   bool SailTo(Vec2 target);
   bool Park(int cells, int maxSearchRadius);
   bool IsLocked() const;  // sunk, or in the death zone
@@ -36,5 +36,7 @@ class ShipHelm {
 
   double windowStart = 0;
   int ordersInWindow = 0, spamStrikes = 0;
+  uint32_t lastNumber = 0;  // of an order
+  bool isLastAccepted = false;
   std::optional<Cell> waitingTarget;  // until the ship reaches the next cell
 };

@@ -79,7 +79,7 @@ void ShipReplay::FollowWithoutRoute(float seconds) {
 
 void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
-  if (message.version <= lastVersion) return;
+  if (message.version < lastVersion) return;
   lastVersion = message.version;
   const float way = Distance(ship.GetObject().Position().XY(), message.serverPos);
   if (std::exchange(expectsResync, false) && way > leastLeap) return StartAtServer(message);

@@ -142,20 +142,16 @@ void ShipRouteMove::ApplySailSpeedBonus(float sailMultiplier) {
     speedMultiplier = std::max(sailMultiplier, 0.01f);
 }
 
-void ShipRouteMove::OrderMove(Vec2 target) {
-  const uint32_t number = replay.helm.NextOrder();
-  CmdSetTarget(target, number, teleportEpoch);
-  CmdSetTargetReliable(target, number, teleportEpoch);
-}
-
 void ShipRouteMove::OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch) {
-  if (number <= lastOrder) return;
-  lastOrder = number;
-  helm.OnOwnerOrder(target, number, epoch);
+  if (epoch != teleportEpoch || number < lastOrder) return;
+  if (std::exchange(lastOrder, number) == number)
+    helm.AnswerOwner();  // the first answer got lost, or is still on its way
+  else
+    helm.OnOwnerOrder(target, number);
 }
 
 void ShipRouteMove::ServerOrderMove(Vec2 offset, uint32_t number) {
-  if (ServerOnly()) helm.OnOwnerOrder(GetObject().Position().XY() + offset, number, teleportEpoch);
+  if (ServerOnly()) helm.OnOwnerOrder(GetObject().Position().XY() + offset, number);
 }
 
 void ShipRouteMove::ForcePositionSync() {

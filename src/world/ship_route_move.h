@@ -63,7 +63,7 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   void ServerForceOwnerHardResync();
 
   // On the owner's client: asks the server to sail there.
-  void OrderMove(Vec2 target);
+  void OrderMove(Vec2 target) { replay.helm.Order(target); }
   uint32_t OrdersSent() const { return replay.helm.OrdersSent(); }
   void ClientApplyTeleportEpoch(uint32_t epoch);
 
@@ -108,11 +108,9 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   void OnHardResync();
   void OnReconcile(Vec3 position, uint32_t number);
 
-  // An order carries its target, its number and the epoch that the owner knows. It goes both ways:
-  // one is never held up by a lost packet, the other is never lost. The first to arrive counts.
+  // An order's target, its number and the epoch that the owner knows.
   Command<Vec2, uint32_t, uint32_t> CmdSetTarget{this, &ShipRouteMove::OnOwnerOrder,
                                                  Channel::Unreliable};
-  Command<Vec2, uint32_t, uint32_t> CmdSetTargetReliable{this, &ShipRouteMove::OnOwnerOrder};
   Command<> CmdRequestResync{this, &ShipRouteMove::OnResyncRequest, NetCall::OwnerAnyTime};
   Command<Vec3, double> CmdReportClientVisualState{this, &ShipRouteMove::OnReport,
                                                    Channel::Unreliable};
@@ -130,7 +128,7 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
   Cooldown resync;
-  uint32_t lastOrder = 0;  // of the owner that counted
+  uint32_t lastOrder = 0;  // of the owner
 
   ShipHelm helm{*this};
   ShipVoyage voyage{*this};

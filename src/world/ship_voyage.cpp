@@ -43,9 +43,6 @@ void ShipVoyage::Begin(Cell from, std::span<const Cell> cells) {
   ship.SetHeading(route.Heading());
   TellInterest();
   heartbeat.Begin(heartbeatInterval);
-  // A lost packet holds up what is sent reliably, but its owner's ship shall turn at once.
-  if (Connection* owner = ship.Owner())
-    SendRoute(PackedRoute::maxCells, owner, Channel::Unreliable);
   SendRoute(PackedRoute::maxCells);
 }
 
@@ -103,7 +100,7 @@ void ShipVoyage::SendRoute(int maxCells, Connection* receiver, Channel channel) 
   const auto ahead = route.Ahead();
   ShipRouteUpdateMessage message{
       .netId = ship.NetId(),
-      .version = ++routeVersion,
+      .version = channel == Channel::Reliable ? ++routeVersion : routeVersion,
       .fromCell = route.LeftCell(),
       .stepTime = route.StepTime(),
       .progressT = route.Progress(),

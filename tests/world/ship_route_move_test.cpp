@@ -141,7 +141,7 @@ TEST(Sailing, LostPacketsDoNotHoldUpTheHelm) {
   for (int i = 0; i < 50; ++i) {
     const float side = i % 2 ? -1 : 1;
     sea.Click(own, {side * 12, 0.25f});
-    sea.StepFor(0.4);
+    sea.StepFor(0.45);
     answered += sea.OwnShip(own).MoveDirForVisual().x * side > 0;
     sea.StepFor(0.4);
   }
