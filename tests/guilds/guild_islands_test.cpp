@@ -339,7 +339,8 @@ TEST_F(GuildIslandsTest, WaitsForItsDatabase) {
   StopServer();
   Sql("REPLACE INTO guild_islands VALUES ('5-1', 1, 1)");
   Sql("REPLACE INTO guild_island_towers (island_id, slot, level) VALUES ('5-1', 1, 3)");
-  Sql("UPDATE guild_island_towers SET level=-1 WHERE slot=11");  // nobody can read that
+  // Nobody can read that.
+  Sql("REPLACE INTO guild_island_towers (island_id, slot, level) VALUES ('5-1', 11, -1)");
   StartServer();
   Member& anne = Join("Anne");
   StepFor(6);

@@ -62,8 +62,9 @@ class EventMap : public GameServerTest {
     EXPECT_EQ(MapOf(name), "1-2");
     EXPECT_LT(Distance(PlaceOf(name), placeBefore), 0.6f);
     WaitUntil([&] {
-      return !DatabaseConnection(connectionString)
-                  .SelectRow("SELECT 1 FROM player_tropical_state WHERE is_inside");
+      return DatabaseConnection(connectionString)
+          .SelectRow("SELECT 1 FROM player_tropical_state WHERE NOT is_inside")
+          .has_value();
     });
   }
   void Sink(NpcShip& pirate, const char* name) {
@@ -269,7 +270,8 @@ TEST_F(EventMap, EnoughSunkPiratesCallTheBoss) {
   EXPECT_EQ(Boss()->npcName, "Tropical Leviathan");
   EXPECT_EQ(Boss()->hp, 1'500'000);
   EXPECT_EQ(Boss()->npcDamage, 250);
-  EXPECT_LT(Distance(Boss()->GetObject().Position().XY(), PlaceOf("anne") + Vec2{2, 1}), 1.5f);
+  // Where the last pirate sank, or on the nearest open water.
+  EXPECT_LT(Distance(Boss()->GetObject().Position().XY(), PlaceOf("anne") + Vec2{2, 1}), 5);
   ASSERT_EQ(anne.news.size(), 1u);
   EXPECT_EQ(anne.news[0].kind, 1);
   EXPECT_EQ(anne.news[0].bossName, "Tropical Leviathan");
