@@ -247,8 +247,8 @@ void ENetPacketHost::Handle(const ENetEvent& event, Listener& listener) {
 void ENetPacketHost::Send(ConnectionId id, Channel channel, Packet data) {
   auto found = peers.find(id);
   if (found == peers.end()) return;
-  // ENet repeats what isn't confirmed after the round trip and four times this. On a steady line
-  // that is next to nothing, and the first hesitation would fill the line with repetitions.
+  // ENet repeats what isn't confirmed within the round trip and four times its variance. A steady
+  // line has next to none, and its first hesitation would fill it with repetitions.
   ENetPeer& peer = *found->second.peer;
   peer.roundTripTimeVariance = std::max(peer.roundTripTimeVariance, peer.roundTripTime / 4);
   ENetPacket* packet =

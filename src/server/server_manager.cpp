@@ -69,7 +69,7 @@ void ServerManager::OnStart() {
   NetServer& net = NetServer::Current();
   net.Handle<ThinBotMoveMessage>(*this, [](Connection& client, ThinBotMoveMessage& move) {
     if (auto* ship = client.Player()->Get<ShipRouteMove>())
-      ship->ServerOrderMove({move.offsetX, move.offsetY}, move.seq);
+      ship->ServerOrderMove({move.offsetX, move.offsetY});
   });
   net.connectionClosed.Add(*this, [this](Connection& client) { desk.Forget(client); });
   Start(StartUp());

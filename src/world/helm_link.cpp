@@ -4,7 +4,6 @@
 
 #include "engine/fields.h"
 #include "engine/world.h"
-#include "net/net_client.h"
 #include "world/ship_route_move.h"
 
 static constexpr double answerTime = 1;  // a question without an answer may then be repeated
@@ -43,10 +42,9 @@ void HelmLink::SendOrder() {
 }
 
 void HelmLink::OnAnswer(uint32_t number, bool accepted, Cell shipIsAt) {
-  if (number <= lastAnswered) return;
-  lastAnswered = number;
-  if (number == order.number) order.triesLeft = 0;
-  if (accepted || number < order.number || ship.replay.IsRunning() || ship.netMoving) return;
+  if (number != order.number || order.triesLeft == 0) return;
+  order.triesLeft = 0;
+  if (accepted || ship.replay.IsRunning() || ship.netMoving) return;
   const Vec2 there = ship.grid->Center(shipIsAt);
   if (Distance(ship.GetObject().Position().XY(), there) > snapDistance) ship.Place(there);
 }

@@ -37,10 +37,9 @@ class HelmLink {
   struct {
     Vec2 target;
     uint32_t number = 0, epoch = 0;
-    int triesLeft = 0;
+    int triesLeft = 0;  // until it is answered
     double nextTry = 0;
   } order;
-  uint32_t lastAnswered = 0;
   double lastFreeze = -999, nextReport = 0, lastAsked = 0;
   bool isWaiting = false;
 };

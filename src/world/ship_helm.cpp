@@ -23,20 +23,19 @@ void ShipHelm::Fields(FieldVisitor& field) {
 }
 
 void ShipHelm::OnOwnerOrder(Vec2 target, uint32_t number) {
-  const bool isLocked = IsLocked();
-  if (isLocked && ship.voyage.Route().IsUnderWay()) ship.StopMove_Server("dead-or-nimba");
-  lastNumber = number;
-  isLastAccepted = !isLocked && MayOrder() && SailTo(target);
-  AnswerOwner();
-}
-
-// What is sent reliably may have to wait for a lost packet, but the owner's ship shall turn at
-// once.
-void ShipHelm::AnswerOwner() {
-  if (ship.netMoving && ship.Owner())
+  if (number < lastOrder) return;
+  if (std::exchange(lastOrder, number) != number) isAccepted = Obey(target);
+  // What is sent reliably may have to wait for a lost packet, but the ship shall turn at once.
+  if (ship.netMoving)
     ship.voyage.SendRoute(PackedRoute::maxCells, ship.Owner(), Channel::Unreliable);
   const Cell cell = ship.CurrentCell();
-  ship.TargetAck(lastNumber, isLastAccepted, cell.x, cell.y);
+  ship.TargetAck(number, isAccepted, cell.x, cell.y);
+}
+
+bool ShipHelm::Obey(Vec2 target) {
+  const bool isLocked = IsLocked();
+  if (isLocked && ship.voyage.Route().IsUnderWay()) ship.StopMove_Server("dead-or-nimba");
+  return !isLocked && MayOrder() && SailTo(target);
 }
 
 bool ShipHelm::MayOrder() {

@@ -13,9 +13,11 @@ class ShipHelm {
   explicit ShipHelm(ShipRouteMove& ship) : ship(ship) {}
   void Fields(FieldVisitor& field);
 
-  // A click: refused when the ship may not move, the player clicks too often or no way leads there.
+  // The owner repeats an order until the answer has come: it counts once.
   void OnOwnerOrder(Vec2 target, uint32_t number);
-  void AnswerOwner();
+  // As after a click: false when the ship may not move, the player clicks too often or no way leads
+  // there.
+  bool Obey(Vec2 target);
   bool SailTo(Vec2 target);
   bool Park(int cells, int maxSearchRadius);
   bool IsLocked() const;  // sunk, or in the death zone
@@ -36,7 +38,7 @@ class ShipHelm {
 
   double windowStart = 0;
   int ordersInWindow = 0, spamStrikes = 0;
-  uint32_t lastNumber = 0;  // of an order
-  bool isLastAccepted = false;
+  uint32_t lastOrder = 0;
+  bool isAccepted = false;            // the last order
   std::optional<Cell> waitingTarget;  // until the ship reaches the next cell
 };

@@ -143,15 +143,11 @@ void ShipRouteMove::ApplySailSpeedBonus(float sailMultiplier) {
 }
 
 void ShipRouteMove::OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch) {
-  if (epoch != teleportEpoch || number < lastOrder) return;
-  if (std::exchange(lastOrder, number) == number)
-    helm.AnswerOwner();  // the first answer got lost, or is still on its way
-  else
-    helm.OnOwnerOrder(target, number);
+  if (epoch == teleportEpoch) helm.OnOwnerOrder(target, number);
 }
 
-void ShipRouteMove::ServerOrderMove(Vec2 offset, uint32_t number) {
-  if (ServerOnly()) helm.OnOwnerOrder(GetObject().Position().XY() + offset, number);
+void ShipRouteMove::ServerOrderMove(Vec2 offset) {
+  if (ServerOnly()) helm.Obey(GetObject().Position().XY() + offset);
 }
 
 void ShipRouteMove::ForcePositionSync() {

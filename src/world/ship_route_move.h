@@ -34,7 +34,7 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
 
   // On the server.
   void ServerSetTarget(Vec2 worldTarget);
-  void ServerOrderMove(Vec2 offset, uint32_t number);  // as if its owner had clicked there
+  void ServerOrderMove(Vec2 offset);  // as if its owner had clicked there
   void StopMove_Server(std::string_view reason);
   // Sends a moving ship some cells aside, against its heading. False when it stays on its course.
   bool ServerTryStartParkingMove(int cells, int maxSearchRadius);
@@ -128,7 +128,6 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   float ownerReconcileSnapDistance = 3;
   Vec2 lastFacing;  // of a ship that rests
   Cooldown resync;
-  uint32_t lastOrder = 0;  // of the owner
 
   ShipHelm helm{*this};
   ShipVoyage voyage{*this};
