@@ -23,6 +23,8 @@ constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have co
 // Beside those of the open connections: many may come at once, and those above the limit are let in
 // just far enough to be told.
 constexpr int placesToOpen = 500;
+constexpr size_t fewestOpening = 3;    // an address may always have that many under way
+constexpr size_t mostOutOfTurn = 256;  // packets of a peer; an honest one has some 90 on the way
 constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
 constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
 
@@ -40,7 +42,9 @@ class ENetPacketHost : public PacketHost {
   ConnectionId Connect(const std::string& address, uint16_t port) override;
   void Service(Listener& listener) override;
   void Flush() override {
-    if (host) enet_host_flush(host);
+    if (!host) return;
+    KeepTime();
+    enet_host_flush(host);
   }
   void Send(ConnectionId peer, Channel channel, Packet packet) override;
   bool HasRoom(ConnectionId peer) const override;
@@ -68,8 +72,13 @@ class ENetPacketHost : public PacketHost {
   };
 
   static Entry* EntryOf(const ENetPeer& peer) { return static_cast<Entry*>(peer.data); }
-  static int RefuseHoarder(ENetHost* host, ENetEvent*);
+  static int Examine(ENetHost* host, ENetEvent*);
+  static bool HasPlaceForNewcomer(ENetHost& host);
+  static void RepeatSoon(ENetPeer& peer);
+  static bool HasTooMuchOutOfTurn(const ENetPeer& peer);
 
+  // ENet's own clock leaps whenever the machine's is put right.
+  void KeepTime() const { enet_time_set(uint32_t(uint64_t(Now() * 1000))); }
   void Create(const ENetAddress* address);
   void Adopt(ENetPeer* peer, ConnectionId id);
   void ConnectFound(Listener& listener);
@@ -101,6 +110,7 @@ void ENetPacketHost::Create(const ENetAddress* address) {
   if (!host) return;
   host->maximumPacketSize = SecureChannel::longestPacket;
   host->maximumWaitingData = mostPendingPerPeer;
+  host->intercept = &Examine;
 }
 
 void ENetPacketHost::Listen(const std::string& name, uint16_t port) {
@@ -112,38 +122,78 @@ void ENetPacketHost::Listen(const std::string& name, uint16_t port) {
     const char* cause = errno == EADDRINUSE ? "another program uses it" : std::strerror(errno);
     throw std::runtime_error(Concat("The server cannot listen on ", name, ':', port, ": ", cause));
   }
-  host->intercept = &RefuseHoarder;
   enet_socket_set_option(host->socket, ENET_SOCKOPT_RCVBUF, serverBuffer);
   enet_socket_set_option(host->socket, ENET_SOCKOPT_SNDBUF, serverBuffer);
 }
 
-// Looks at each packet before ENet does. Whoever asks for a connection gets a place, answers or
-// not, and keeps it for many seconds. An address may have a place for every four that are free, so
-// it can't take them all. Once it has that many, newcomers replace those who have not answered, and
-// honest clients ask again.
-int ENetPacketHost::RefuseHoarder(ENetHost* host, ENetEvent*) {
+// Looks at each packet before ENet does, which gets it if this returns 0.
+int ENetPacketHost::Examine(ENetHost* host, ENetEvent*) {
   const std::span data(host->receivedData, host->receivedDataLength);
-  constexpr int nobody = ENET_PROTOCOL_MAXIMUM_PEER_ID;
-  if (data.size() < 2 || ((data[0] << 8 | data[1]) & nobody) != nobody) return 0;
+  if (data.size() < 2) return 1;
+  const size_t id = (data[0] << 8 | data[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
+  if (id == ENET_PROTOCOL_MAXIMUM_PEER_ID) return !HasPlaceForNewcomer(*host);
+  if (id >= host->peerCount) return 1;
+  ENetPeer& peer = host->peers[id];
+  if (peer.earliestTimeout) RepeatSoon(peer);
+  return HasTooMuchOutOfTurn(peer);
+}
+
+// Whoever asks for a connection gets a place, answers or not, and keeps it for many seconds. An
+// address may have a place for every four that are free, so it can't take them all. Once it has
+// that many, or none is free, newcomers replace those who have not answered, and honest clients ask
+// again.
+bool ENetPacketHost::HasPlaceForNewcomer(ENetHost& host) {
   size_t opening = 0, free = 0;
-  ENetPeer* silent = nullptr;
-  for (ENetPeer& peer : std::span(host->peers, host->peerCount)) {
+  ENetPeer *silent = nullptr, *silentNeighbour = nullptr;
+  for (ENetPeer& peer : std::span(host.peers, host.peerCount)) {
     if (peer.state == ENET_PEER_STATE_DISCONNECTED) {
       ++free;
-    } else if (peer.address.host == host->receivedAddress.host) {
-      const Entry* entry = EntryOf(peer);
-      if (entry && entry->second.isWelcome) continue;
-      ++opening;
-      if (!entry && peer.earliestTimeout) silent = &peer;
+      continue;
     }
+    const Entry* entry = EntryOf(peer);
+    const bool isSilent = !entry && peer.earliestTimeout;
+    if (isSilent) silent = &peer;
+    if (peer.address.host != host.receivedAddress.host || (entry && entry->second.isWelcome))
+      continue;
+    ++opening;
+    if (isSilent) silentNeighbour = &peer;
   }
-  if (opening <= free / 4) return 0;
-  static thread_local OncePerSecond complaint;
-  if (complaint.IsDue())
-    LogWarning(TextOf(host->receivedAddress), " asks for more connections than it opens: ", opening,
-               " are under way");
+  if (opening > std::max(free / 4, fewestOpening)) {
+    static thread_local OncePerSecond complaint;
+    if (complaint.IsDue())
+      LogWarning(TextOf(host.receivedAddress),
+                 " asks for more connections than it opens: ", opening, " are under way");
+    silent = silentNeighbour;
+  } else if (free) {
+    return true;
+  }
   if (silent) enet_peer_reset(silent);
-  return silent ? 0 : 1;
+  return silent;
+}
+
+// ENet doubles the pause before each repetition: after an outage the line would stay dead for as
+// long again. Whoever is heard of gets what he missed.
+void ENetPacketHost::RepeatSoon(ENetPeer& peer) {
+  const uint32_t longest = std::max<uint32_t>(500, 2 * peer.roundTripTime);
+  const ENetList& sent = peer.sentReliableCommands;
+  for (auto* at = sent.sentinel.next; at != &sent.sentinel; at = at->next) {
+    auto& command = *reinterpret_cast<ENetOutgoingCommand*>(at);
+    if (command.roundTripTimeout <= longest) continue;
+    command.roundTripTimeout = longest;
+    const uint32_t due = command.sentTime + longest;
+    if (int32_t(due - peer.nextTimeout) < 0) peer.nextTimeout = due;
+  }
+}
+
+// ENet keeps packets that come before their turn, and searches them all for each that follows.
+bool ENetPacketHost::HasTooMuchOutOfTurn(const ENetPeer& peer) {
+  size_t waiting = 0;
+  for (const ENetChannel& channel : std::span(peer.channels, peer.channelCount))
+    for (const ENetList* list :
+         {&channel.incomingReliableCommands, &channel.incomingUnreliableCommands})
+      for (auto* at = list->sentinel.next; at != &list->sentinel; at = at->next)
+        if (++waiting > mostOutOfTurn) return true;
+  return false;
 }
 
 void ENetPacketHost::Adopt(ENetPeer* peer, ConnectionId id) {
@@ -190,8 +240,12 @@ void ENetPacketHost::ConnectFound(Listener& listener) {
 void ENetPacketHost::Service(Listener& listener) {
   if (!lookups.empty()) ConnectFound(listener);
   if (!host) return;
+  KeepTime();
   ENetEvent event;
-  for (int round = 0; round < mostRounds && enet_host_service(host, &event, 0) > 0; ++round) {
+  for (int round = 0; round < mostRounds; ++round) {
+    const int result = enet_host_service(host, &event, 0);
+    if (result == 0) break;
+    if (result < 0) continue;  // a packet too long, or a peer that nothing can be sent to
     do Handle(event, listener);
     while (enet_host_check_events(host, &event) > 0);
   }

@@ -14,6 +14,7 @@
 #include <random>
 #include <thread>
 
+#include "engine/clock.h"
 #include "engine/log.h"
 #include "engine/text.h"
 #include "net/memory_network.h"
@@ -345,7 +346,7 @@ TEST(LoopbackTransport, NoiseFromOutsideDisturbsNobody) {
   size_t echoes = 0;
   for (int i = 0; i < 1000 && echoes < 50; ++i) {
     for (int k = 0; k < 20; ++k) {
-      Bytes packet(random() % 200);
+      Bytes packet(k < 10 ? random() % 200 : 5000);  // the latter are too long to be taken
       std::ranges::generate(packet, std::ref(random));
       if (packet.size() > 2 && k % 2) packet[0] &= 0x0f, packet[1] = 0;  // one of the first peers
       sendto(noise, packet.data(), packet.size(), 0, reinterpret_cast<sockaddr*>(&address),
@@ -383,6 +384,68 @@ TEST(LoopbackTransport, AnAddressCannotTakeAllPlaces) {
   EXPECT_EQ(client.heard, std::vector<std::string>{"open"});
   EXPECT_TRUE(log.Contains("127.0.0.1 asks for more connections than it opens"));
   enet_host_destroy(hoarder);
+}
+
+// Connects as the game does, and says nothing that makes sense.
+class Stranger {
+ public:
+  explicit Stranger(uint16_t port) {
+    ENetAddress address{0, port};
+    enet_address_set_host_ip(&address, "127.0.0.1");
+    server = enet_host_connect(host, &address, 2, 0);
+    ENetEvent event;
+    EXPECT_GT(enet_host_service(host, &event, 5000), 0);
+    enet_host_flush(host);
+  }
+  ~Stranger() {
+    enet_peer_disconnect_now(server, 0);
+    enet_host_destroy(host);
+  }
+  Stranger(const Stranger&) = delete;
+
+  // Seconds until the server wants an answer, which it doesn't get.
+  double AwaitQuestion() {
+    const Stopwatch watch;
+    uint8_t data[4096] = {};
+    ENetBuffer buffer{data, sizeof data};
+    while (watch.Seconds() < 10 && !(data[0] & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME >> 8)) {
+      enet_uint32 condition = ENET_SOCKET_WAIT_RECEIVE;
+      enet_socket_wait(host->socket, &condition, 100);
+      enet_socket_receive(host->socket, nullptr, &buffer, 1);
+    }
+    return watch.Seconds();
+  }
+
+  ENetHost* host = enet_host_create(nullptr, 1, 2, 0, 0);
+  ENetPeer* server;
+};
+
+TEST(LoopbackTransport, WhoIsHeardOfAgainGetsWhatHeMissed) {
+  auto server = MakeServerTransport(testing::TempDir() + "outage_test_key");
+  server->Start("127.0.0.1", 0);
+  Stranger client(server->Port());
+  client.AwaitQuestion();
+  while (client.AwaitQuestion() < 0.7) {  // each pause is twice as long as the last
+  }
+  enet_peer_ping(client.server);
+  enet_host_flush(client.host);
+  EXPECT_LT(client.AwaitQuestion(), 1);
+}
+
+TEST(LoopbackTransport, WhoSendsTooMuchOutOfTurnIsNotHeard) {
+  auto server = MakeServerTransport(testing::TempDir() + "out_of_turn_test_key");
+  server->Start("127.0.0.1", 0);
+  Stranger stranger(server->Port());
+  ++stranger.server->channels[0].outgoingReliableSequenceNumber;  // one is missing for ever
+  constexpr size_t count = 1000;
+  for (size_t i = 0; i < count; ++i)
+    enet_peer_send(stranger.server, 0, enet_packet_create("", 1, ENET_PACKET_FLAG_RELIABLE));
+  ENetEvent event;
+  for (const Stopwatch watch; watch.Seconds() < 1;) enet_host_service(stranger.host, &event, 10);
+  const size_t unanswered = enet_list_size(&stranger.server->outgoingCommands) +
+                            enet_list_size(&stranger.server->sentReliableCommands);
+  EXPECT_GT(unanswered, count / 2);
+  EXPECT_LT(unanswered, count - 200) << "as many as an honest line may have";
 }
 
 TEST(LoopbackTransport, WhoTakesNothingIsDropped) {
