@@ -28,6 +28,7 @@
 static constexpr double doubleClickTime = 0.4, patienceForRange = 2, warningInterval = 1.5;
 static constexpr double answerTime = 0.05, rangeRetry = 0.15;
 static constexpr double sinkingTime = 2.5;
+static constexpr char noCannons[] = "You don't have cannons";
 
 static bool IsAfloat(const NetIdentity& ship) {
   if (const auto* npc = ship.Get<NpcShip>()) return npc->hp > 0;
@@ -88,7 +89,8 @@ void FireControl::Attack() {
   auto* harpoons = Get<HarpoonAttackSystem>();
   if (!selected && harpoons && harpoons->SelectedAnimal()) return harpoons->StartHarpoonAttack();
   if (const char* reason = WhyCannonsRest()) return Warn(reason);
-  if (!selected || !IsAfloat(*selected)) return;
+  if (!selected) return Warn("Select a target first.");
+  if (!IsAfloat(*selected)) return;
   if (const char* reason = WhyNotAt(*selected)) return Warn(reason);
   if (!cannons->Reaches(*selected, Ammo())) {
     patience = After(patienceForRange, [this] { Warn(outOfRange); });
@@ -183,7 +185,7 @@ const char* FireControl::WhyCannonsRest() const {
     if (isRepair) return "You don't have repair cannons";
     return cannons->CountCannonsFor(NpcClickAttack::RepairAmmoId) > 0
                ? NpcClickAttack::RepairWrongAmmoWarning
-               : "You don't have cannons";
+               : noCannons;
   }
   return HasAmmo() ? nullptr : "You don't have cannonballs";
 }
@@ -230,5 +232,10 @@ void FireControl::OnReloading(float remaining) {
 void FireControl::OnOutOfRange() { waiting.Begin(rangeRetry); }
 
 void FireControl::Warn(const std::string& text) {
-  if (warning.TryBegin(warningInterval)) RewardNotificationUI::ShowLine(text);
+  if (!warning.TryBegin(warningInterval)) return;
+  const auto& stored = Get<PlayerInventory>()->storageItems.Items();
+  if (text == noCannons &&
+      std::ranges::any_of(stored, PlayerInventory::IsOffensiveCannon, &InventoryItemData::itemId))
+    RewardNotificationUI::ShowLine("Mount them: Ship, Equipment.");
+  RewardNotificationUI::ShowLine(text);  // the newest stands on top
 }

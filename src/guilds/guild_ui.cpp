@@ -269,11 +269,9 @@ void GuildUI::ShowGuild(GuildInfoResponseMessage next) {
 void GuildUI::OnActionResponse(const GuildActionResponseMessage& answer) {
   Notify(Readable(answer.message), answer.success);
   if (answer.success) RefreshGuild();
-  if (applicationsPopup->IsOpen()) {
-    AskForApplications();
-    laterApplications.Stop();
-    laterApplications = After(refreshDelay, [this] { AskForApplications(); });
-  }
+  AskForApplications();
+  laterApplications.Stop();
+  laterApplications = After(refreshDelay, [this] { AskForApplications(); });
 }
 
 // The next player on this computer must not see them.
@@ -349,7 +347,9 @@ void GuildUI::DoDisband() {
 }
 
 void GuildUI::RequestApplications() {
-  if (cooldowns["applications"].TryBegin(pauseBetweenOrders)) AskForApplications();
+  if (!cooldowns["applications"].TryBegin(pauseBetweenOrders)) return;
+  applicationsPopup->Open();
+  AskForApplications();
 }
 
 void GuildUI::AskForGuild() { NetClient::Current().Send(GuildInfoRequestMessage{}); }
@@ -361,6 +361,5 @@ void GuildUI::RefreshGuild() {
 }
 
 void GuildUI::AskForApplications() {
-  NetClient::Current().Send(GuildApplicationsRequestMessage{});
-  applicationsPopup->Open();
+  if (applicationsPopup->IsOpen()) NetClient::Current().Send(GuildApplicationsRequestMessage{});
 }

@@ -83,16 +83,12 @@ void ShopWindow::OnEnable() {
       sections[i].filterRow = row.Get();
       sections[i].filter = row.Get<Toggle>();
       Bind(sections[i], shop("Content"), sectionTitles[i].title, sectionTitles[i].kind);
-      sections[i].filter->changed.Add(*this, [this](bool) {
-        ShowSections();
-        GetObject().GetBelow<ScrollView>()->SetPosition(1);
-      });
+      sections[i].filter->changed.Add(*this, [this](bool) { ShowFromTop(); });
     }
   }
   shop("ShopPanel").Get<Tabs>()->Choose(0);
   for (auto& section : sections) section.filter->SetOn(false, false);
-  ShowSections();
-  shop.Get<ScrollView>()->SetPosition(1);
+  ShowFromTop();
 }
 
 std::vector<Item> ShopWindow::WaresOf(ItemKind kind) const {
@@ -175,10 +171,16 @@ void ShopWindow::Buy(const Item& item, int quantity) {
 }
 
 void ShopWindow::ResetFilters() {
-  const bool areAllOn =
-      std::ranges::all_of(sections, [](const Section& section) { return section.filter->IsOn(); });
+  const bool areAllOn = std::ranges::all_of(sections, [](const Section& section) {
+    return section.filter->IsOn() || !section.filterRow->IsActiveSelf();
+  });
   for (auto& section : sections) section.filter->SetOn(!areAllOn, false);
+  ShowFromTop();
+}
+
+void ShopWindow::ShowFromTop() {
   ShowSections();
+  GetObject().GetBelow<ScrollView>()->SetPosition(1);
 }
 
 void ShopWindow::ShowSections() {

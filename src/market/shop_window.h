@@ -55,6 +55,7 @@ class ShopWindow : public Component {
   void Fill(Card& card);
   void Buy(const Item& item, int quantity);
   void ResetFilters();
+  void ShowFromTop();
   void ShowSections();
   static Holding HoldingOf(const Item& item, const PlayerInventory& inventory);
   static std::string Describe(const Item& item, const Holding& holding);

@@ -36,7 +36,7 @@ void ChatUI::OnCreate() {
   if (Input::Get().IsMobile()) FitFingers();
   tabs->chosen.Add(*this, [this](int) {
     isStale = true;
-    history->GetObject().GetAbove<ScrollView>()->SetPosition(0);
+    ScrollToEnd();
   });
   LoginManager::PlayerChanged().Add(*this, [this] {
     for (auto& said : lines) said.clear();
@@ -134,7 +134,10 @@ void ChatUI::Add(int channel, Line line) {
     for (auto& old : lines)
       while (!old.empty() && old.front().number + linesWhileLoading <= lineCount) old.pop_front();
   isStale = true;
+  if (channel == tabs->Current()) ScrollToEnd();
 }
+
+void ChatUI::ScrollToEnd() { history->GetObject().GetAbove<ScrollView>()->SetPosition(0); }
 
 void ChatUI::ToggleChat() {
   window->Toggle();

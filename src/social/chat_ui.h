@@ -39,6 +39,7 @@ class ChatUI : public Component, public ClickReceiver {
   void Add(int channel, Line line);
   void Hear(const ChatReceiveMessage& said);
   Routine Welcome();
+  void ScrollToEnd();
   void Show();
   Routine ShowCopied(Vec2 pointer);
 

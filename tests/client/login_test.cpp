@@ -142,7 +142,12 @@ TEST_F(LoginScreenTest, RefusalsAreShownAndSpaceTheNextAttempt) {
 
   StepFor(4);
   Say(LoginResponseMessage{false, "Wrong username or password!"});
+  PressLogin();
+  EXPECT_EQ(Status(), "Please wait 4s...");
+  Type("PasswordiLogin", "half a pass");
+  EXPECT_EQ(Status(), "");
   StepFor(4);
+  EXPECT_EQ(Heard(), "") << "he still types";
   answersNonce = false;
   PressLogin();
   StepFor(2.5);

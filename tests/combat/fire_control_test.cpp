@@ -68,6 +68,8 @@ struct FireControlTest : testing::Test {
 
 TEST_F(FireControlTest, TheFirstClickSelectsAndADoubleClickFires) {
   NpcShip& ship = sea.SpawnNpc({4, 0});
+  Press(' ');
+  EXPECT_EQ(Read(), "Select a target first.");
   const auto& rings = *sea.Seen(client, ship).Get<NpcSelectionRing>();
   Click({4, 0});
   EXPECT_EQ(own.Selected(), &sea.Seen(client, ship));
@@ -92,6 +94,22 @@ TEST_F(FireControlTest, TheFirstClickSelectsAndADoubleClickFires) {
   EXPECT_FALSE(HasSign());
   EXPECT_TRUE(rings.IsSelectVisible());
   EXPECT_FALSE(rings.IsAttackVisible());
+}
+
+TEST_F(FireControlTest, APlayersShipIsSelectedByAClickAnywhereOnIt) {
+  const NetIdentity& other = sea.Seen(client, sea.ServerShip(sea.Join({3, 0})));
+  for (const float height : {-0.25f, -0.1f, 0.1f, 0.25f, 0.4f, 0.6f, 0.75f, 0.9f}) {
+    own.Select(nullptr);
+    Click({3, height});
+    EXPECT_EQ(own.Selected(), &other) << height;
+    sea.StepFor(0.2);
+    EXPECT_FALSE(sea.OwnShip(client).IsMovingForVisual()) << height;
+  }
+  own.Select(nullptr);
+  Click({4, 0.4f});
+  EXPECT_FALSE(own.Selected());
+  sea.StepFor(0.2);
+  EXPECT_TRUE(sea.OwnShip(client).IsMovingForVisual());
 }
 
 TEST_F(FireControlTest, HearsItsKeyUnlessThePlayerTypes) {
@@ -206,9 +224,13 @@ TEST_F(FireControlTest, EndsWithTheRoundsTheRangeOrTheTarget) {
   bag.MoveAllToStorage();
   sea.StepFor(1);
   Press(' ');
-  EXPECT_EQ(Read(), "You don't have cannons");
+  EXPECT_EQ(Read(), "Mount them: Ship, Equipment.You don't have cannons") << "the last on top";
   Press(' ');
   EXPECT_EQ(Read(), "") << "not twice at once";
+  bag.RemoveAllFromStorage("cannon_50pound");
+  sea.StepFor(2);
+  Press(' ');
+  EXPECT_EQ(Read(), "You don't have cannons");
 }
 
 }  // namespace

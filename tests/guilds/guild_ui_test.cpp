@@ -4,6 +4,7 @@
 
 #include "client/harbour.h"
 #include "client/hud/reward_notification_ui.h"
+#include "client/kit/window.h"
 #include "protocol/guild_messages.h"
 #include "world/ship_identity.h"
 
@@ -39,6 +40,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
     net.Handle<GuildInfoRequestMessage>([this](Connection& from, auto&) { from.Send(guild); });
     net.Handle<GuildKickMessage>(
         [this](Connection&, GuildKickMessage& order) { kicked.push_back(order.targetPlayerId); });
+    net.Handle<GuildApplicationsRequestMessage>([this](Connection&, auto&) { ++questions; });
     net.Handle<GuildDisbandMessage>([this](Connection&, auto&) { ++disbandings; });
     net.Handle<GuildSendGoldMessage>(
         [this](Connection&, GuildSendGoldMessage& order) { sent.push_back(order.amount); });
@@ -75,6 +77,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
   GuildInfoResponseMessage guild = SomeGuild(GuildRole::Leader);
   std::vector<int> kicked;
   int disbandings = 0;
+  int questions = 0;  // for the applications
   std::vector<int64_t> sent;
 };
 
@@ -122,6 +125,21 @@ TEST_F(GuildWindowTest, OrdersOnce) {
     Press(*dialog.FindBelow(answer));
   }
   EXPECT_EQ(disbandings, 1);
+}
+
+TEST_F(GuildWindowTest, TheListOfApplicationsStaysClosed) {
+  Open("TabMyGuild");
+  Press(Element("AppsBtn"));
+  EXPECT_EQ(questions, 1);
+  StepFor(1);
+  Say(GuildActionResponseMessage{true, "Accepted!"});
+  StepFor(2);
+  EXPECT_EQ(questions, 3) << "it may have missed the change";
+  Say(GuildActionResponseMessage{true, "Accepted!"});
+  Element("ApplicationsPopup").Get<Window>()->Close();
+  StepFor(2);
+  EXPECT_FALSE(IsShown("ApplicationsPopup"));
+  EXPECT_EQ(questions, 4);
 }
 
 TEST_F(GuildWindowTest, TellsWhatBecameOfAnApplication) {

@@ -1,5 +1,6 @@
 #include "client/harbour.h"
 #include "engine/clock.h"
+#include "engine/ui/scroll_view.h"
 #include "market/market_ui.h"
 #include "player/player_currency.h"
 #include "player/player_elite.h"
@@ -64,6 +65,15 @@ TEST_F(ShopWindowTest, EveryCardSellsWhatItShows) {
   EXPECT_EQ(ShownCards().size(), 24);
   EXPECT_FALSE(harbour.IsShown("Label_ELITE SHIPS"));
   EXPECT_FALSE(harbour.IsShown("Filter_6"));
+
+  auto& list = *harbour.Element("ShopRoot").GetBelow<ScrollView>();
+  for (const bool areAllOn : {true, false}) {
+    list.SetPosition(0);
+    harbour.Element("ResetFilter").Get<Button>()->Click();
+    harbour.StepFor(0.1);
+    EXPECT_EQ(harbour.Element("Filter_2").Get<Toggle>()->IsOn(), areAllOn);
+    EXPECT_EQ(list.Position(), 1);
+  }
 }
 
 TEST_F(ShopWindowTest, ANewShipComesWithAdvice) {

@@ -4,6 +4,7 @@
 #include "client/hud/notices.h"
 #include "engine/draw/screen.h"
 #include "engine/draw/stage.h"
+#include "engine/ui/scroll_view.h"
 #include "protocol/chat_messages.h"
 
 namespace {
@@ -63,6 +64,30 @@ TEST_F(ChatWindowTest, AnswersClicks) {
   Input::Get().Type("hi");
   StepFor(0.05);
   EXPECT_EQ(Field().GetText(), "/w Hollow hi");
+}
+
+TEST_F(ChatWindowTest, ShowsWhatIsNewInItsTab) {
+  EnterWorld();
+  Open();
+  ChatBroadcastBatchMessage much;
+  much.lines.emplace(40, Line("much"));
+  Say(much);
+  auto& list = *Element("ChatMenu").GetBelow<ScrollView>();
+  for (const int channel : {ChatChannel::Global, ChatChannel::Chat}) {
+    list.OnScroll({.scroll = 1});
+    StepFor(0.1);
+    const float before = list.Position();
+    EXPECT_GT(before, 0);
+    Say(ChatBroadcastBatchMessage{{{Line("a new line", channel)}}});
+    StepFor(0.1);
+    EXPECT_EQ(list.Position(), channel == ChatChannel::Chat ? 0 : before);
+  }
+  list.OnBeginDrag({});
+  list.OnDrag({.movement = {0, -40}});
+  list.OnEndDrag({});
+  Say(ChatBroadcastBatchMessage{{{Line("a new line")}}});
+  StepFor(0.1);
+  EXPECT_EQ(list.Position(), 0) << "while the list still rolls";
 }
 
 TEST_F(ChatWindowTest, KeepsItsCrossAsTheViewChanges) {

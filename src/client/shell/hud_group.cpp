@@ -91,7 +91,11 @@ void HudGroup::GiveWay() {
   Put(1);
   const Rect own = ScreenBounds(), other = neighbour->ScreenBounds();
   if (!neighbour->GetObject().IsActive() || !own.Overlaps(other)) return;
-  push.y = (other.Max().y - own.y) / PixelsPerUnit(*parts.front().element) + gapToNeighbour;
+  const float pixelsPerUnit = PixelsPerUnit(*parts.front().element);
+  if (other.height > other.width)
+    push.x = (other.x - own.Max().x) / pixelsPerUnit - gapToNeighbour;
+  else
+    push.y = (other.Max().y - own.y) / pixelsPerUnit + gapToNeighbour;
   Put(1);
 }
 

@@ -32,7 +32,7 @@ class HudGroup {
   void Reset();
 
   // Once a frame: puts what the player has moved where he wants it, but whole onto the screen.
-  // Otherwise a group may stand above a neighbour that needs its room.
+  // Otherwise a group may give way to a neighbour: it stands above it, or left of an upright one.
   void Arrange();
 
  private:

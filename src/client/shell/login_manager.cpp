@@ -108,6 +108,12 @@ void LoginManager::OnStart() {
     logoutButton->clicked.Add(*this, [this] { RequestLogout(); });
     logoutButton->GetObject().SetActive(false);
   }
+  // A press that waits would send what stands there by then, even half a password.
+  if (loginPanel)
+    for (InputField* field : loginPanel->GetAllBelow<InputField>(true))
+      field->changed.Add(*this, [this](auto&) {
+        if (cooldownNotice.IsRunning()) ShowStatus("");
+      });
   LoginLanguageSelector::EnsureExists();
   ShowLoginUI();
 }

@@ -59,7 +59,10 @@ float ScrollView::Position() const {
   return hidden > 0 ? std::clamp(1 - Offset() / hidden, 0.f, 1.f) : 1;
 }
 
-void ScrollView::SetPosition(float position) { MoveTo((1 - position) * Hidden()); }
+void ScrollView::SetPosition(float position) {
+  speed = 0;
+  MoveTo((1 - position) * Hidden());
+}
 
 static float UnitsPerPixel(const RectTransform& rect) {
   const float scale = RectFrame::Of(rect.GetObject()).toScreen.y.Length();

@@ -18,7 +18,6 @@ class ScrollView : public Component, public DragReceiver, public ScrollReceiver 
 
   float Position() const;  // 1 = top, 0 = bottom
   void SetPosition(float position);
-  void Stop() { speed = 0; }
 
   void OnBeginDrag(const PointerEvent& event) override;
   void OnDrag(const PointerEvent& event) override;

@@ -176,6 +176,23 @@ TEST_F(HotbarTest, EquipmentIsSwitchedOnWhileThereIsSome) {
   EXPECT_EQ(Bar(), "") << "there is none to drag";
 }
 
+TEST_F(HotbarTest, AnActionButtonFeelsThePointerInItsWholeFrame) {
+  Give([](PlayerInventory& bag) {
+    bag.AddAmmo("ammo_hollow", 1);
+    bag.AddHarpoon("harpoon_iron", 1);
+  });
+  const char* const buttons[] = {"kutibosh",  "kutibosh2", "kutibosh1", "equipment",
+                                 "kanongati", "kanongjun", "riparimi",  "capture"};
+  for (int i = 0; i < 8; ++i) {
+    const Rect frame = Element(Concat("Slot ", i + 1)).Get<RectTransform>()->ScreenBounds();
+    for (const float x : {0.05f, 0.5f, 0.95f})
+      for (const float y : {0.05f, 0.5f, 0.95f})
+        EXPECT_EQ(Ui::Get().HitsAt(frame.At({x, y})).front()->GetAbove<Button>(),
+                  Element(buttons[i]).Get<Button>())
+            << buttons[i] << " at " << x << ", " << y;
+  }
+}
+
 TEST_F(HotbarTest, TipsHideNoButtonOfAFight) {
   const Rect bar = Element("menuja").Get<RectTransform>()->ScreenBounds();
   Object& tip = *Element("Tooltips").Child("Panel");

@@ -187,6 +187,16 @@ TEST_F(HudLayout, ABarStandsUprightAndItsPicturesToo) {
   for (size_t i = 0; i < lying.size(); ++i) EXPECT_LT(Distance(lying[i], again[i]), 0.1f) << i;
 }
 
+TEST_F(HudLayout, TheActionButtonsStandBesideAnUprightHotbar) {
+  Group("Menu Bar 2").Turn();
+  Group("Menu Bar 2").MoveBy({2000, 0});
+  StepTwice();
+  const Rect buttons = Group("Menu Bar").ScreenBounds();
+  EXPECT_FALSE(buttons.Overlaps(Group("Menu Bar 2").ScreenBounds()));
+  EXPECT_FALSE(buttons.Overlaps(Group("Mini Map").ScreenBounds()));
+  EXPECT_TRUE(buttons.x > 0 && buttons.y > 0 && buttons.y < 10);
+}
+
 TEST_F(HudLayout, TheEditorAloneFeelsThePointerAndEndsWithTheConnection) {
   auto& hotbar = *harbour.player.FindFirst<SideMenuToggle2>();
   const bool isOpen = hotbar.IsOpen();
