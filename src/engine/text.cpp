@@ -170,15 +170,19 @@ std::string Nfkc(std::string_view text) {
   return result;
 }
 
-std::string AsWritten(std::string_view text) {
-  std::string marked(writtenBegins);
-  while (!text.empty()) {  // its own marks must not end it early
+std::string AsWritten(std::string_view text) {  // whose own marks must not end it early
+  return Concat(writtenBegins, WithoutMarks(text), writtenEnds);
+}
+
+std::string WithoutMarks(std::string_view text) {
+  std::string plain;
+  while (!text.empty()) {
     const std::string_view before = text;
     const char32_t character = TakeCharacter(text);
     if (character != U'\u2068' && character != U'\u2069')
-      marked += before.substr(0, before.size() - text.size());
+      plain += before.substr(0, before.size() - text.size());
   }
-  return marked += writtenEnds;
+  return plain;
 }
 
 TextPart::TextPart(long long value)

@@ -49,6 +49,7 @@ std::string Nfkc(std::string_view text);
 // It is shown as it stands and never translated, also when the server made the sentence. The marks
 // are characters that take no place on the screen.
 std::string AsWritten(std::string_view text);
+std::string WithoutMarks(std::string_view text);
 inline constexpr std::string_view writtenBegins = "\u2068", writtenEnds = "\u2069";
 
 // One piece of a text that is put together: text, a character, a number, or a bool as True/False.

@@ -212,7 +212,7 @@ std::string GuildIslandUI::Describe(const GuildIslandTowerEntry& tower, int64_t 
   const int64_t workLeft = tower.upgradeFinishUnix - UtcSeconds();
   if (tower.level == 0)
     return tower.upgrading
-               ? Concat("Slot is empty\nThis tower will be build in ", Duration(workLeft), ".")
+               ? Concat("Slot is empty\nThis tower will be built in ", Duration(workLeft), ".")
                : "Slot is empty\nReady to build tower.";
   if (tower.destroyed)
     return tower.upgrading && workLeft > 0

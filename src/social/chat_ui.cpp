@@ -173,7 +173,7 @@ void ChatUI::Show() {
     const std::string words = line.isWritten ? line.text : LocalizationManager::T(line.text);
     if (!text.empty()) text += '\n';
     text += Colored(line.color, line.speaker + AsWritten(words));
-    shown.push_back({text.size(), words});
+    shown.push_back({text.size(), WithoutMarks(words)});
   }
   history->SetText(text);
 }

@@ -55,7 +55,7 @@ void ShipSpyUI::Search() {
 void ShipSpyUI::Show(const ShipSpyResponseMessage& answer) {
   if (!window || !window->IsOpen()) return;
   if (answer.found)
-    ShowResult(Format("ID: {0}   Map: {1}   Coordinat:\n     {2}", answer.playerId,
+    ShowResult(Format("ID: {0}   Map: {1}\nCoordinat: {2}", answer.playerId,
                       answer.mapId.value_or(""), answer.coordinate.value_or("")));
   else if (answer.notEnoughPearls)
     ShowResult("Not enough pearls!");

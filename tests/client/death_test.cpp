@@ -1,3 +1,4 @@
+#include "client/shell/localization_manager.h"
 #include "client/shell/player_death_ui_manager.h"
 #include "harbour.h"
 
@@ -22,14 +23,26 @@ TEST_F(DeathTest, TellsWhoSankTheShip) {
   } cases[] = {
       {"", false, 0, "Your ship has been destroyed."},
       {"<b>Black\tBart</b>", false, 0, "Black Bart destroyed your ship."},
-      {"Bart", true, 140, "Bart destroyed your ship and survived with 100% HP."},
-      {"Bart", true, -5, "Bart destroyed your ship and survived with 0% HP."},
+      {"Bart", true, 140, "Bart destroyed your ship\nand survived with 100% HP."},
+      {"Bart", true, -5, "Bart destroyed your ship\nand survived with 0% HP."},
       {"Bart<b", false, 0, "Bart destroyed your ship."},
       {"ABCDEFGHIJKLMNOPQRSTUVWXYZ", false, 0, "ABCDEFGHIJKLMNOPQRSTU... destroyed your ship."},
   };
   for (auto& [attacker, hasHp, hp, text] : cases) {
     Sink(attacker, hasHp, hp);
     EXPECT_EQ(TextOf("DeathMessage"), "<color=#FFFFFF>" + std::string(text) + fate);
+  }
+}
+
+TEST_F(DeathTest, NoWordOfItStandsAlone) {
+  for (const char* language : {"en", "it", "de", "fr", "tr", "br", "pt", "pl", "es"}) {
+    LocalizationManager::EnsureExists().SetLanguage(language, false);
+    for (const char* attacker : {"Bart", "Black Bartholomew", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"}) {
+      Sink(attacker, true, 79);
+      EXPECT_EQ(LoneWordOf("DeathMessage"), "") << language;
+      auto& text = *Element("DeathMessage").Get<Text>();
+      EXPECT_LE(text.Layout().TextBounds().width, text.Get<RectTransform>()->Size().x) << language;
+    }
   }
 }
 

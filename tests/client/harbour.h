@@ -106,11 +106,17 @@ class Harbour {
   Object& Element(const std::string& name) { return *player.FindAny(name); }
   bool IsShown(const std::string& name) { return Element(name).IsActive(); }
   std::string TextOf(const std::string& name) { return TextOf(Element(name)); }
-  std::string TextOf(Object& element) {  // without the marks that nobody sees
-    std::string text = element.GetBelow<Text>(true)->GetText();
-    for (std::string_view mark : {writtenBegins, writtenEnds})
-      for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
-    return text;
+  std::string TextOf(Object& element) {
+    return WithoutMarks(element.GetBelow<Text>(true)->GetText());
+  }
+  std::string LoneWordOf(const std::string& name) {  // that has a line for itself
+    const TextLayout& layout = Element(name).Get<Text>()->Layout();
+    for (auto& line : layout.Lines()) {
+      std::string words;
+      for (auto i = line.begin; i < line.end; ++i) words += char(layout.Glyphs()[i].character);
+      if (!IsBlank(words) && Trim(words).find(' ') == words.npos) return words;
+    }
+    return "";
   }
   std::string Status() { return TextOf("StatusiMesazhi"); }
   void Type(const std::string& name, const std::string& text) {

@@ -1,3 +1,4 @@
+#include "client/shell/localization_manager.h"
 #include "client/view/camera_wasd_return_to_ship.h"
 #include "client/view/world_map_toggle_ui.h"
 #include "engine/draw/camera.h"
@@ -81,6 +82,12 @@ TEST_F(SeaScreen, TheMinimapShowsTheIslandsWhereTheServerHasThem) {
   }
   EXPECT_EQ(checked[0], 10);
   EXPECT_EQ(checked[1], 10);
+}
+
+TEST_F(SeaScreen, TheMinimapNamesTheMapInThePlayersLanguage) {
+  LocalizationManager::EnsureExists().SetLanguage("de", false);
+  SailTo("TropicalMap");
+  EXPECT_EQ(client.FindAny("MapName")->Get<Text>()->GetText(), "Tropenkarte");
 }
 
 TEST_F(SeaScreen, AClickOnTheMinimapMovesTheCameraAndNotTheShip) {

@@ -10,12 +10,6 @@
 
 namespace {
 
-std::string WithoutMarks(std::string text) {
-  for (std::string_view mark : {writtenBegins, writtenEnds})
-    for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
-  return text;
-}
-
 class GuildTest : public GameServerTest {
  protected:
   TestPlayer& LogIn(const std::string& name) {

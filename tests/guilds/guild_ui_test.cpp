@@ -69,9 +69,7 @@ class GuildWindowTest : public testing::Test, protected Harbour {
     player.ForEach<Text>([&](Text& text) {
       if (text.GetObject().GetAbove<RewardNotificationUI>()) notice = text.GetText();
     });
-    for (std::string_view mark : {writtenBegins, writtenEnds})
-      for (size_t at; (at = notice.find(mark)) != notice.npos;) notice.erase(at, mark.size());
-    return notice;
+    return WithoutMarks(notice);
   }
 
   GuildInfoResponseMessage guild = SomeGuild(GuildRole::Leader);

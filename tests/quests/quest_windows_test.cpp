@@ -44,8 +44,7 @@ class QuestWindowsTest : public testing::Test {
   testing::AssertionResult Shows(Object& part, std::string_view text) {
     std::string all;
     for (Text* line : part.GetAllBelow<Text>()) all += line->GetText() + "\n";
-    for (std::string_view mark : {writtenBegins, writtenEnds})
-      for (size_t at; (at = all.find(mark)) != all.npos;) all.erase(at, mark.size());
+    all = WithoutMarks(all);
     return testing::AssertionResult(all.find(text) != all.npos) << all;
   }
   bool CanPress(const char* button) {

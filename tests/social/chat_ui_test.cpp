@@ -58,6 +58,11 @@ TEST_F(ChatWindowTest, AnswersClicks) {
   EXPECT_TRUE(IsShown("ChatCopyToast"));
   StepFor(1.6);
   EXPECT_FALSE(IsShown("ChatCopyToast"));
+  Say(ChatWhisperReceiveMessage{"Server", 0, "", "Not here: " + AsWritten("Bob"), ChatChannel::Chat,
+                                "Anne"});
+  StepFor(0.1);
+  ClickHistory("Not here");
+  EXPECT_EQ(Input::Get().Clipboard(), "Not here: Bob");
 
   ClickHistory("Hollow");
   EXPECT_EQ(Field().GetText(), "/w Hollow ");

@@ -1,3 +1,4 @@
+#include "client/harbour.h"
 #include "player/player_currency.h"
 #include "protocol/chat_messages.h"
 #include "server/login_test.h"
@@ -55,6 +56,18 @@ TEST_F(ShipSpyTest, FindsShipsForPearls) {
   for (int i = 0; i < 100; ++i) anne.Send(ShipSpyRequestMessage{"Anne"});
   StepFor(1);
   EXPECT_EQ(answers, "oneself") << "once";
+}
+
+TEST(ShipSpyWindow, KeepsTheCoordinateWithItsName) {
+  Harbour sea;
+  sea.EnterWorld();
+  sea.Click("shipspy");
+  for (const char* map : {"1-1", "TropicalMap"}) {
+    sea.Say(ShipSpyResponseMessage{
+        .found = true, .playerId = 123456, .mapId = map, .coordinate = "30/BD"});
+    EXPECT_NE(sea.TextOf("ResultText").find("30/BD"), std::string::npos);
+    EXPECT_EQ(sea.LoneWordOf("ResultText"), "") << map;
+  }
 }
 
 }  // namespace

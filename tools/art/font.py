@@ -98,7 +98,8 @@ def titles():
     font.setupGlyphOrder(list(glyphs))
     font.setupCharacterMap(names)
     font.setupGlyf(glyphs)
-    font.setupHorizontalMetrics({name: (width, 0) for name, width in advances.items()})
+    font.setupHorizontalMetrics(
+        {name: (width, glyphs[name].xMin) for name, width in advances.items()})
     font.setupHorizontalHeader(ascent=800, descent=-200)
     font.setupNameTable({"familyName": "Tidewake Title", "styleName": "Regular"})
     font.setupOS2()

@@ -73,7 +73,7 @@ const Buff buffs[] = {
      },
      &TropicalClientUI::BossActive},
     {"premium", "Premium",
-     "+10% Repair HP and speed\n+10% Shop discount\n10,000 HP on respawn (vs 1,000)\n\n"
+     "+10% Repair HP and speed\n+10% Shop discount\nUp to 10,000 HP on respawn (vs 1,000)\n\n"
      "<color=#FFC857>Time left: {0}</color>",
      [](const Object& ship) -> Shown {
        const auto& bag = *ship.Get<PlayerInventory>();

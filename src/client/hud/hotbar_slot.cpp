@@ -1,5 +1,7 @@
 #include "client/hud/hotbar_slot.h"
 
+#include <algorithm>
+
 #include "client/hud/ammo_hotbar.h"
 #include "client/hud/item_face.h"
 #include "client/hud/item_use.h"
@@ -28,8 +30,9 @@ void HotbarSlot::Show(const std::string& itemId, bool isMarked) {
 static ItemDrag* DragOf(const PointerEvent& event) {
   auto* drag = event.dragged ? event.dragged->Get<ItemDrag>() : nullptr;
   const Item* item = drag ? Item::Find(drag->DraggedItem()) : nullptr;
-  const bool isMounted = item && (item->kind == ItemKind::Cannon || item->kind == ItemKind::Sail);
-  return item && !isMounted ? drag : nullptr;
+  static constexpr ItemKind usable[] = {ItemKind::Ammo, ItemKind::Harpoon, ItemKind::Rocket,
+                                        ItemKind::Equipment};
+  return item && std::ranges::count(usable, item->kind) ? drag : nullptr;
 }
 
 void HotbarSlot::OnDrop(const PointerEvent& event) {

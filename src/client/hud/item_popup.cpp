@@ -72,9 +72,9 @@ void ItemPopup::Fill(const Element& element, const Row& row) {
   element.Select(row.isOn);
   element.Get<ItemDrag>()->SetEnabled(row.isOwned);
   element.Click(*this, [this, itemId = row.itemId] {
-    const bool isSwitch = ItemUse::Of(itemId).meaning == ItemUse::Switch;
+    const ItemUse use = ItemUse::Of(itemId);
     ItemUse::Begin(itemId);
-    if (!isSwitch) Get<Window>()->Close();
+    if (use.meaning != ItemUse::Switch && use.count > 0) Get<Window>()->Close();
   });
 }
 

@@ -4,6 +4,7 @@
 #include "client/shell/login_manager.h"
 #include "engine/clock.h"
 #include "engine/ui/operation.h"
+#include "engine/ui/scroll_view.h"
 #include "engine/world.h"
 
 static const Registered<LookbookUI> registered;
@@ -50,4 +51,5 @@ void LookbookUI::Toggle() {
   if (!window->IsOpen()) return;
   announcements.Show();
   loot.Show();
+  for (auto* list : window->GetObject().GetAllBelow<ScrollView>(true)) list->SetPosition(1);
 }

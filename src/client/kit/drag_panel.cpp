@@ -16,6 +16,7 @@ void DragPanel::Fields(FieldVisitor& field) {
   field("dragOnlyFromTop", dragOnlyFromTop);
   field("topDragHeight", topDragHeight);
   field("dragHandle", dragHandle);
+  field("alwaysWhole", alwaysWhole);
   field("remembered", remembered);
 }
 
@@ -71,7 +72,9 @@ void DragPanel::OnEndDrag(const PointerEvent&) {
 void DragPanel::KeepWithinReach() {
   if (GetWorld().headless) return;
   const Vec2 least = leastInSight * RectFrame::Of(GetObject()).toScreen.y.Length();
-  const Vec2 way = WayInside(Grip(), Input::Get().SafeArea(), least);
+  const Rect room = Input::Get().SafeArea();
+  const Vec2 way =
+      alwaysWhole ? WayInside(alwaysWhole->ScreenBounds(), room) : WayInside(Grip(), room, least);
   if (way == Vec2()) return;
   auto& window = *Get<RectTransform>();
   window.SetScreenPosition(window.ScreenPosition() + way);

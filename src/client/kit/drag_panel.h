@@ -27,7 +27,8 @@ class DragPanel : public Component, public DragReceiver {
   bool dragOnlyFromTop = false;
   float topDragHeight = 56;
   Ref<RectTransform> dragHandle;
-  std::string remembered;  // its place outlasts a restart under this name in the settings
+  Ref<RectTransform> alwaysWhole;  // a part that stays in sight instead, such as the way out
+  std::string remembered;          // its place outlasts a restart under this name in the settings
 
   bool canDrag = false;
   Vec2 dragOffset;  // from the pointer to the window's position

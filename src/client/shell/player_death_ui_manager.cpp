@@ -102,7 +102,7 @@ void PlayerDeathUIManager::SetDeathMessage(std::string_view attacker,
     tale = Concat(AsWritten(name), " ", T("destroyed your ship"));
     if (attackerHpPercent)
       tale +=
-          Concat(" ", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100), "% HP");
+          Concat("\n", T("and survived with"), " ", std::clamp(*attackerHpPercent, 0, 100), "% HP");
     tale += '.';
   }
   deathMessageText->SetText(Concat("<color=#FFFFFF>", tale, "</color>\n\n<b><color=#E8B95A>",

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "client/shell/localization_manager.h"
 #include "client/view/coordinate_hud_overlay.h"
 #include "engine/draw/sprite_renderer.h"
 #include "engine/fields.h"
@@ -61,7 +62,8 @@ void MinimapIcons_NoPrefab::UpdateSeaBounds(BoxCollider& sea) {
   const auto* overlay = GetWorld().FindFirst<CoordinateHUD_Overlay>(true);
   squares = SeaSquares(sea.WorldBounds(), overlay ? overlay->cellSize : 1);
   const std::string& mapId = MapZoneManager::LocalPlayerMapId();
-  if (hartaTxt) hartaTxt->SetText(mapId == "TropicalMap" ? "Tropical Map" : mapId);
+  const std::string name = mapId == "TropicalMap" ? "Tropical Map" : mapId;
+  if (hartaTxt) LocalizationManager::Show(*hartaTxt, name);
   if (const Object* map = sea.GetObject().Parent()) ShowSeaPicture(*map);
   nextRefresh = 0;
 }

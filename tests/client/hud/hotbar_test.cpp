@@ -104,6 +104,12 @@ TEST_F(HotbarTest, HoldsWhatThePlayerDragsThere) {
   Drag(Row("Hollow ammunition"), MiddleOf(Element(Slot(9))));  // an item is there once
   EXPECT_EQ(Bar(), " harpoon_iron       [ammo_hollow]");
   EXPECT_EQ(player.settings.GetString("ammo_hotbar_8"), "ammo_hollow");
+
+  Give([](PlayerInventory& bag) { bag.AddPirates(5); });
+  Click("Crew");
+  StepFor(0.1);
+  Drag(Element("CrewMenu").GetBelow<ItemDrag>()->GetObject(), MiddleOf(Element(Slot(8))));
+  EXPECT_EQ(Bar(), " harpoon_iron       [ammo_hollow]") << "a pirate works elsewhere";
 }
 
 TEST_F(HotbarTest, ItsKeysRestWhileThePlayerTypesOrIsDead) {
@@ -190,6 +196,16 @@ TEST_F(HotbarTest, AnActionButtonFeelsThePointerInItsWholeFrame) {
         EXPECT_EQ(Ui::Get().HitsAt(frame.At({x, y})).front()->GetAbove<Button>(),
                   Element(buttons[i]).Get<Button>())
             << buttons[i] << " at " << x << ", " << y;
+  }
+}
+
+TEST_F(HotbarTest, TheListStaysOpenIfThereIsNothingToUse) {
+  Click("equipment");
+  for (int tickets : {0, 1}) {
+    Give([=](PlayerInventory& bag) { bag.AddEquipment("equip_tropical_ticket", tickets); });
+    Input::Get().Click(MiddleOf(Row("Tropical Map Ticket")));
+    Step();
+    EXPECT_EQ(IsShown("ItemPopup"), tickets == 0);
   }
 }
 

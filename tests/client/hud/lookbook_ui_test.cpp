@@ -2,6 +2,7 @@
 
 #include "../harbour.h"
 #include "client/shell/localization_manager.h"
+#include "engine/ui/scroll_view.h"
 
 namespace {
 
@@ -26,6 +27,17 @@ TEST_F(MessageLogTest, KeepsTheNewestInThePlayersLanguage) {
   ASSERT_EQ(loot.size(), 200u);
   EXPECT_EQ(loot.front(), "loot 205");
   EXPECT_EQ(loot.back(), "loot 6");
+
+  Click("TabLoot");
+  StepFor(0.1);
+  auto& list = *Element("PanelLoot").Get<ScrollView>();
+  list.SetPosition(0);
+  StepFor(0.1);
+  EXPECT_EQ(list.Position(), 0);
+  for (int press = 0; press < 2; ++press) Click("lookbook");
+  LookbookUI::LogLoot("loot 206");
+  StepFor(0.1);
+  EXPECT_EQ(list.Position(), 1);
 
   LookbookUI::LogAnnouncement("You have been sunk by " + AsWritten("Damage") + "!");
   LocalizationManager::EnsureExists().SetLanguage("de", false);

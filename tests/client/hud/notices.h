@@ -15,7 +15,5 @@ inline std::string TakeNotices(World& client) {
     all += line->Get<Text>()->GetText();
     client.Destroy(line);
   }
-  for (std::string_view mark : {writtenBegins, writtenEnds})
-    for (size_t at; (at = all.find(mark)) != all.npos;) all.erase(at, mark.size());
-  return all;
+  return WithoutMarks(all);
 }

@@ -18,10 +18,7 @@ class Notices : public testing::Test, protected Harbour {
     Step();
     std::string all;
     for (Object* line : Lines()) {
-      std::string text = line->Get<Text>()->GetText();
-      for (std::string_view mark : {writtenBegins, writtenEnds})
-        for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
-      all += (all.empty() ? "" : " / ") + text;
+      all += (all.empty() ? "" : " / ") + WithoutMarks(line->Get<Text>()->GetText());
       player.Destroy(line);
     }
     return all;

@@ -62,10 +62,7 @@ class KitTest : public testing::Test {
     return nullptr;
   }
   static std::string Read(Object& object, const char* part) {
-    std::string text = object.FindBelow(part)->GetBelow<Text>(true)->GetText();
-    for (std::string_view mark : {writtenBegins, writtenEnds})
-      if (const size_t at = text.find(mark); at != text.npos) text.erase(at, mark.size());
-    return text;
+    return WithoutMarks(object.FindBelow(part)->GetBelow<Text>(true)->GetText());
   }
   std::string Status() { return Read(window->GetObject(), "StatusText"); }
   static Vec2 MiddleOf(Object* object) {

@@ -164,6 +164,19 @@ TEST_F(HudLayout, WhatThePlayerDragsStaysThereAndTheOthersCloseUp) {
   EXPECT_EQ(next.player.settings.GetInt("uicfg_hp_set"), 0);
 }
 
+TEST_F(HudLayout, TheEditorsWindowKeepsItsWayOutOnTheScreen) {
+  Open();
+  auto& window = *harbour.Element("LayoutEditor").Child("Panel")->Get<RectTransform>();
+  const Rect screen = Input::Get().SafeArea();
+  for (Vec2 to : {Vec2{-900, 540}, {2800, 540}, {960, -900}, {960, 2000}}) {
+    window.SetScreenPosition(to);
+    StepTwice();
+    const Rect done = window.GetObject().Child("Done")->Get<RectTransform>()->ScreenBounds();
+    EXPECT_NEAR(done.Intersection(screen).width, done.width, 0.1f) << to.x << ", " << to.y;
+    EXPECT_NEAR(done.Intersection(screen).height, done.height, 0.1f) << to.x << ", " << to.y;
+  }
+}
+
 TEST_F(HudLayout, ABarStandsUprightAndItsPicturesToo) {
   const auto places = [&] {
     std::vector<Vec2> found;
