@@ -81,8 +81,13 @@ std::string FreePort() {
 
 struct ServerProcess : DatabaseTest {};
 
+// As somebody who isn't root runs it, on data that knows only the one who made it.
 TEST(DatabaseScript, HandsItsInputToTheCommand) {
-  FILE* output = popen("echo help | tools/with_database --temporary cat", "r");
+  FILE* output = popen(
+      "script=$PWD/tools/with_database PATH=/usr/bin:/bin; cd $(mktemp -d) &&"
+      "$script 'old data' sh -c 'mariadb -S $TMPDIR/socket -e \"DROP USER CURRENT_USER\"' &&"
+      "echo help | $script 'old data' cat",
+      "r");
   char line[100] = "";
   fgets(line, sizeof line, output);
   EXPECT_EQ(pclose(output), 0);
