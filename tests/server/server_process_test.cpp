@@ -6,6 +6,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <thread>
 
 #include "persistence/test_database.h"
@@ -102,6 +103,8 @@ TEST_F(ServerProcess, MakesItsSchemaAndStopsWhenAsked) {
     server.Signal(signal);
     EXPECT_EQ(server.ExitCode(), 0);
     EXPECT_EQ(server.Errors(), "");
+    const std::regex end("\n\\d{4}-\\d\\d-\\d\\d [\\d:]{8} [^\n]*all players are saved\\.\n");
+    EXPECT_TRUE(std::regex_search(server.Output(), end)) << server.Output();
   }
   EXPECT_EQ(DatabaseConnection(connectionString)
                 .SelectValue<int>("SELECT COUNT(*) FROM information_schema.TABLES WHERE "
