@@ -62,8 +62,12 @@ void ToggleAutoKick(const Words&) {
   Log("Auto-Kick: ", rules->autoKickEnabled ? "ON" : "OFF");
 }
 
+// Below 0 even a player who does nothing would break a rule.
+static constexpr char belowZero[] = "It can't be below 0.";
+
 void SetMaxSpeed(const Words& words) {
   const auto value = ParseNumber<float>(words[1]);
+  if (value && *value < 0) return Log(belowZero);
   if (AntiCheatSystem* rules = value ? Rules() : nullptr) {
     rules->maxSpeedCellsPerSecond = *value;
     Log("Max Speed set to: ", FormatAtMost(*value, 3), " cells/s");
@@ -72,6 +76,7 @@ void SetMaxSpeed(const Words& words) {
 
 void SetMaxGold(const Words& words) {
   const auto value = ParseNumber<int>(words[1]);
+  if (value && *value < 0) return Log(belowZero);
   if (AntiCheatSystem* rules = value ? Rules() : nullptr) {
     rules->maxGoldPerSecond = *value;
     Log("Max Gold/Second set to: ", *value);

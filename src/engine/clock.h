@@ -13,7 +13,6 @@ void ShiftUtc(int64_t seconds);
 inline constexpr char DayMonthYear[] = "%d/%m/%Y";          // 31/12/2024
 inline constexpr char YearMonthDay[] = "%Y-%m-%d";          // 2024-12-31
 inline constexpr char DateAndTime[] = "%Y-%m-%d %H:%M:%S";  // 2024-12-31 23:59:59
-inline constexpr char TimeOfDay[] = "%H:%M:%S";             // 23:59:59
 std::string FormatLocalTime(int64_t utcSeconds, const char* format);
 std::string FormatUtcTime(int64_t utcSeconds, const char* format);
 

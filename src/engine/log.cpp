@@ -32,7 +32,7 @@ void WriteLog(LogKind kind, std::string_view text) {
                      : kind == LogKind::Warning ? " WARNING "
                                                 : " ";
   Write(kind == LogKind::Plain ? STDOUT_FILENO : STDERR_FILENO,
-        Concat(FormatLocalTime(UtcSeconds(), TimeOfDay), mark, text, '\n'));
+        Concat(FormatLocalTime(UtcSeconds(), DateAndTime), mark, text, '\n'));
 }
 
 void PrintLine(std::string_view text) {

@@ -134,15 +134,17 @@ void GameNetworkManager::SaveAllPlayers() {
   database->FlushDirtyPlayers();
   NetServer::Current().ForEachConnection([&](Connection& connection) {
     if (!connection.Player()) return;
-    Guard(this, "SaveAllPlayers (connected)", [&] {
+    const bool isSaved = Guard(this, "SaveAllPlayers (connected)", [&] {
       Object& ship = connection.Player()->GetObject();
       if (auto* event = ServerTropicalSystem::Instance(); event && event->SendBack(connection))
         Log("[Shutdown] Evacuated player from TropicalMap -> ",
             ship.Get<MapZoneManager>()->currentMapId.Get(), " before save.");
       database->SaveAllPlayerData(ship);
     });
+    if (!isSaved) GetWorld().Quit(1);
   });
   if (auto* logins = GetWorld().FindFirst<ServerLoginSystem>())
     logins->SaveAllOfflineShips(*database);
   if (database->FlushAllCacheToMySQL() > 0) GetWorld().Quit(1);
+  if (GetWorld().ExitCode() == 0) Log("The server ends, and all players are saved.");
 }

@@ -155,6 +155,7 @@ int ServerLoginSystem::GetOfflineShipsSnapshot(std::vector<Object*>& ships) {
 
 void ServerLoginSystem::SaveAllOfflineShips(DatabaseManager& database) {
   ForEachShip([&](Object& ship) {
-    Guard(this, "SaveOfflineShip", [&] { database.SaveAllPlayerDataDirect(ship); });
+    if (!Guard(this, "SaveOfflineShip", [&] { database.SaveAllPlayerDataDirect(ship); }))
+      GetWorld().Quit(1);
   });
 }

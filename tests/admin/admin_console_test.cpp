@@ -70,6 +70,9 @@ TEST_F(ConsoleTest, HelpsAndCorrectsPlayers) {
       {"teleport anne 1-3", "Unknown map: 1-3"},
       {"tp anne 2-1 301 oops", "TELEPORTED: anne -> 2-1 (301,0)"},
       {"tpto bob carol", "Target player not found: carol"},
+      {"setgold 0", "Max Gold/Second set to: 0"},
+      {"setgold -1", "It can't be below 0."},
+      {"setspeed -0.5", "It can't be below 0."},
   };
   for (const auto& [line, answer] : cases) EXPECT_EQ(Answers(line).back(), answer) << line;
   Answers("tpto bob anne");

@@ -6,6 +6,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <thread>
 
 #include "persistence/test_database.h"
@@ -81,8 +82,13 @@ std::string FreePort() {
 
 struct ServerProcess : DatabaseTest {};
 
+// As somebody who isn't root runs it, on data that knows only the one who made it.
 TEST(DatabaseScript, HandsItsInputToTheCommand) {
-  FILE* output = popen("echo help | tools/with_database --temporary cat", "r");
+  FILE* output = popen(
+      "script=$PWD/tools/with_database PATH=/usr/bin:/bin; cd $(mktemp -d) &&"
+      "$script 'old data' sh -c 'mariadb -S $TMPDIR/socket -e \"DROP USER CURRENT_USER\"' &&"
+      "echo help | $script 'old data' cat",
+      "r");
   char line[100] = "";
   fgets(line, sizeof line, output);
   EXPECT_EQ(pclose(output), 0);
@@ -97,6 +103,8 @@ TEST_F(ServerProcess, MakesItsSchemaAndStopsWhenAsked) {
     server.Signal(signal);
     EXPECT_EQ(server.ExitCode(), 0);
     EXPECT_EQ(server.Errors(), "");
+    const std::regex end("\n\\d{4}-\\d\\d-\\d\\d [\\d:]{8} [^\n]*all players are saved\\.\n");
+    EXPECT_TRUE(std::regex_search(server.Output(), end)) << server.Output();
   }
   EXPECT_EQ(DatabaseConnection(connectionString)
                 .SelectValue<int>("SELECT COUNT(*) FROM information_schema.TABLES WHERE "
