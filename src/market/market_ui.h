@@ -14,6 +14,7 @@ class MarketUI : public NetComponent, public ItemCatalogue {
  public:
   static constexpr double BuyCooldown = 1.5, VoucherCooldown = 2.5, SnapshotCooldown = 1;
   static constexpr int MaxCrewEquipmentPerItem = 240;
+  static constexpr const char* TooManySails = "Max 3 sails equipped! Store extras first.";
 
   // Orders of the shop's window: an id and how many. Ammunition is bought by the round.
   using BuyCommand = Command<std::string, int>;

@@ -112,8 +112,7 @@ std::string MarketUI::Sell(ItemKind kind, const std::string& id, int quantity) {
   auto& purse = *Get<PlayerCurrency>();
   if (!CanPay(purse, gold, pearls))
     return id == "equip_tropical_ticket" ? "Not enough pearls!" : "Not enough gold/pearls!";
-  if (kind == ItemKind::Sail && !inventory.CanAddSail(quantity))
-    return Concat("Max ", PlayerInventory::MaxActiveSails, " sails equipped! Store extras first.");
+  if (kind == ItemKind::Sail && !inventory.CanAddSail(quantity)) return TooManySails;
 
   Pay(purse, gold, pearls);
   Grant(*item, quantity);

@@ -145,6 +145,8 @@ void ShopWindow::Fill(Card& card) {
 }
 
 void ShopWindow::Buy(const Item& item, int quantity) {
+  if (item.kind == ItemKind::Sail && quantity > PlayerInventory::MaxActiveSails)
+    return status->Tell(MarketUI::TooManySails, Palette::red);
   if (!market || !buying.TryBegin(MarketUI::BuyCooldown)) return;
   switch (item.kind) {
     case ItemKind::Cannon:

@@ -10,7 +10,7 @@
 #include "net/server_transport.h"
 
 namespace {
-constexpr double resendTime = 0.2, timeOut = 15;
+constexpr double shortestPause = 0.05, timeOut = 15;
 }
 
 class MemoryPacketHost;
@@ -114,8 +114,9 @@ void MemoryPacketHost::Post(Peer& peer, Arrival::Kind kind, Channel channel, Pac
   if (end == state.ends.end()) return;
   double time = Now() + network.delay + network.jitter * state.Share();
   if (channel == Channel::Reliable) {
-    double limit = Now() + timeOut;
-    while (time < limit && state.Share() < network.loss) time += resendTime;
+    // As the real one: after twice the round trip, then twice as long each time.
+    double limit = Now() + timeOut, pause = std::max(2 * RoundTripTime(peer.there), shortestPause);
+    for (; time < limit && state.Share() < network.loss; pause *= 2) time += pause;
     time = peer.lastArrival = std::max(peer.lastArrival, time);
     if (time >= limit) {
       auto here = end->second->peers.at(peer.there).there;

@@ -25,8 +25,7 @@ void GlitterEntity::OnClientStart() {
   if (GetWorld().headless) return;
   const auto pictures = LoadPictures();
   if (!pictures.empty())
-    GetObject().GetBelow<SpriteRenderer>(true)->SetSprite(
-        pictures[size_t(GetWorld().random.Int(0, int(pictures.size())))]);
+    GetObject().GetBelow<SpriteRenderer>(true)->SetSprite(pictures[NetId() % pictures.size()]);
   ClientSetVisibleForMap(MapZoneManager::ShouldShowObjectForLocalMap(mapId));
   fading = Start(FadeIn());
 }

@@ -45,7 +45,8 @@ void NpcFight::Tick() {
   const bool wasOn = std::exchange(isOn, wasHit || target);
   if (wasOn && !isOn)
     if (auto* wanderer = ship.Get<NpcAutoWander_UseShipRouteMove>()) wanderer->Rest();
-  if (target && now >= nextShot) FireAt(*target);
+  // Who has just been roused looks around once more: a tower then minds others, too.
+  if (wasOn && target && now >= nextShot) FireAt(*target);
 }
 
 bool NpcFight::HasHitUs(const NetIdentity& other) const {
@@ -60,7 +61,8 @@ bool NpcFight::IsTarget(const NetIdentity& other) const {
   return health && !health->isDead && HasItsStoredState(other.GetObject()) && !ship.IsFriend(other);
 }
 
-// Any of those who hit it, or else any of the others that it minds.
+// Any of those who hit it, or else any of the others that it minds, whose players are there if
+// possible. A tower in a fight minds everybody alike.
 NetIdentity* NpcFight::ChooseTarget() const {
   struct Choice {
     NetIdentity* ship = nullptr;
@@ -68,20 +70,23 @@ NetIdentity* NpcFight::ChooseTarget() const {
     void Add(NetIdentity& other, Random& random) {
       if (random.Int(0, ++count) == 0) ship = &other;
     }
-  } enemies, strangers;
+  } enemies, strangers, abandoned;
   const bool mindsAll = ship.isGuildIslandTower && isOn;
   const float lookout = isOn ? ship.npcAttackRange : ship.proximityAggroRange;
   const Vec3 here = ship.GetObject().Position();
   const auto look = [&](NetIdentity& other) {
     if (!IsTarget(other)) return;
-    if (mindsAll || HasHitUs(other))
+    const bool isNear = ship.autoAggroOnProximity &&
+                        RangeHelper::IsInEllipseRange(here, other.GetObject().Position(), lookout);
+    if (!mindsAll && HasHitUs(other))
       enemies.Add(other, ship.GetWorld().random);
-    else if (ship.autoAggroOnProximity &&
-             RangeHelper::IsInEllipseRange(here, other.GetObject().Position(), lookout))
-      strangers.Add(other, ship.GetWorld().random);
+    else if (mindsAll || isNear)
+      (other.Owner() ? strangers : abandoned).Add(other, ship.GetWorld().random);
   };
   for (NetIdentity* other : MapPlayerTracker::GetShipsInMap(ship.mapId)) look(*other);
-  return enemies.ship ? enemies.ship : strangers.ship;
+  for (const Choice& choice : {enemies, strangers, abandoned})
+    if (choice.ship) return choice.ship;
+  return nullptr;
 }
 
 void NpcFight::FireAt(NetIdentity& target) {

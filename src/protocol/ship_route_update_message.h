@@ -23,7 +23,7 @@ class PackedRoute {
 // Tells clients where a ship is on its route and where it goes next.
 struct ShipRouteUpdateMessage {
   uint32_t netId = 0;
-  int32_t version = 0;  // grows with each message that is sent reliably about the same ship
+  int32_t version = 0;  // grows; a copy that may overtake its original has a lower one
   Cell fromCell;        // the ship has left it for the first of `route`
   float stepTime = 0;   // seconds that this takes
   float progressT = 0;  // the part of that step which is done, 0 to 1

@@ -127,10 +127,11 @@ void Login::EndIfUnfinished() {
 }
 
 void Login::RefuseBanned() {
-  if (!ban->expiresAt) return Refuse("You are permanently banned. Reason: " + ban->reason);
+  const std::string reason = AsWritten(ban->reason);
+  if (!ban->expiresAt) return Refuse("You are permanently banned. Reason: " + reason);
   const int64_t end = ban->expiresAt->time_since_epoch().count();
-  Refuse(Concat("You are banned until ", FormatUtcTime(end, "%Y-%m-%d %H:%M"),
-                ". Reason: ", ban->reason));
+  Refuse(
+      Concat("You are banned until ", FormatUtcTime(end, "%Y-%m-%d %H:%M"), ". Reason: ", reason));
 }
 
 void Login::RefuseUnverified() {

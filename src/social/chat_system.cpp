@@ -1,6 +1,7 @@
 #include "social/chat_system.h"
 
 #include "engine/log.h"
+#include "engine/server_spike_diagnostics.h"
 #include "engine/text.h"
 #include "engine/world.h"
 #include "guilds/guild_system.h"
@@ -100,7 +101,11 @@ static Routine SendInTurn(std::vector<Ref<Connection>> receivers, ChatBroadcastB
   for (size_t i = 0; i < receivers.size(); ++i) {
     if (receivers[i]) next.push_back(receivers[i].Get());
     if (next.size() < mostSendsAFrame && i + 1 < receivers.size()) continue;
+    const int64_t sample = ServerSpikeDiagnostics::BeginSample();
     NetServer::Current().SendTo(next, batch);
+    ServerSpikeDiagnostics::RecordSample(
+        "Chat.FlushBatches", sample, Concat("lines=", batch.lines->size(), " sends=", next.size()),
+        int(next.size()));
     next.clear();
     co_await NextFrame{};
   }

@@ -30,10 +30,8 @@ void ShipReplay::Tick(float seconds) {
     }
     Sail(seconds + CatchUp(seconds));
   } else if (rest == 0) {
-    if (!isOwn)
-      FollowWithoutRoute(seconds);
-    else if (ship.netMoving)
-      helm.AskForRoute(0.3f);
+    if (isOwn && ship.netMoving) helm.AskForRoute(0.3f);
+    if (!isOwn && !ship.netMoving) RestWhereTold();
   }
 }
 
@@ -67,25 +65,22 @@ void ShipReplay::Settle(float seconds) {
   rest = std::max(rest - seconds, 0.f);
 }
 
-void ShipReplay::FollowWithoutRoute(float seconds) {
-  const Vec2 position = ship.GetObject().Position().XY(), told = ship.syncPos->XY();
-  if (ship.netMoving) {
-    const float speed = ship.grid->width * ship.CellsPerSecond();
-    ship.Place(position + ship.MoveDirForVisual() * (speed * seconds));
-  } else if (Distance(position, told) > std::max(idleSnapDistance, 1.f)) {
+void ShipReplay::RestWhereTold() {
+  const Vec2 told = ship.syncPos->XY();
+  if (Distance(ship.GetObject().Position().XY(), told) > std::max(idleSnapDistance, 1.f))
     ship.Place(told);
-  }
 }
 
 void ShipReplay::OnRoute(const ShipRouteUpdateMessage& message) {
   helm.OnRouteAnswer();
-  if (message.version < lastVersion) return;
+  if (message.version <= lastVersion) return;
   lastVersion = message.version;
   const float way = Distance(ship.GetObject().Position().XY(), message.serverPos);
   if (std::exchange(expectsResync, false) && way > leastLeap) return StartAtServer(message);
 
   const auto cells = message.route.Cells();
   if (cells.empty()) return;
+  if (!route.IsUnderWay() && cells.back() == ship.CurrentCell()) return;  // it came late
   const SailingPace pace = ship.Pace();
   if (!route.Continue(message.fromCell, cells)) StartHere(message);
   // Both end on the same cell: what the replay has left to sail tells how late it is.

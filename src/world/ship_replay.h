@@ -38,7 +38,7 @@ class ShipReplay {
   void StartHere(const ShipRouteUpdateMessage& message);  // from where it is shown
   void Sail(float seconds);
   float CatchUp(float seconds);  // what it sails more in a frame, or less
-  void FollowWithoutRoute(float seconds);
+  void RestWhereTold();
   void Halt(float restSeconds);
   void Settle(float seconds);
 

@@ -100,7 +100,7 @@ void ShipVoyage::SendRoute(int maxCells, Connection* receiver, Channel channel) 
   const auto ahead = route.Ahead();
   ShipRouteUpdateMessage message{
       .netId = ship.NetId(),
-      .version = channel == Channel::Reliable ? ++routeVersion : routeVersion,
+      .version = channel == Channel::Reliable ? routeVersion += 2 : routeVersion - 1,
       .fromCell = route.LeftCell(),
       .stepTime = route.StepTime(),
       .progressT = route.Progress(),

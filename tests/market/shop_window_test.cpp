@@ -119,6 +119,14 @@ TEST_F(ShopWindowTest, TypedAmountsAreWholeNumbersUpToFiveDigits) {
   EXPECT_EQ(harbour.TextOf("Amt"), "Owned: x2 (Active: 0/25)");
 }
 
+TEST_F(ShopWindowTest, MoreSailsThanAShipCarriesAreRefusedAtOnce) {
+  harbour.Element("Filter_2").Get<Toggle>()->SetOn(true);
+  Object& card = *ShownCards()[0];
+  card.FindBelow("QtyInput")->Get<InputField>()->SetText("4");
+  Press(card, "BuyBtn");
+  EXPECT_EQ(harbour.TextOf("StatusBar"), "Max 3 sails equipped! Store extras first.");
+}
+
 TEST_F(ShopWindowTest, PricesFollowTheDiscounts) {
   ship->Get<PlayerInventory>()->premiumUntilUnix = UtcSeconds() + 1000;
   harbour.StepFor(0.1);

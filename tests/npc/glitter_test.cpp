@@ -1,5 +1,8 @@
 #include "npc/glitter_entity.h"
 
+#include <set>
+
+#include "engine/draw/sprite_renderer.h"
 #include "player/player_currency.h"
 #include "player/player_inventory.h"
 #include "server/login_test.h"
@@ -75,6 +78,24 @@ TEST_F(GlitterTest, ComesToWhoNeverAsksAndReturnsElsewhere) {
   EXPECT_TRUE(sea.Until([&] { return +glitter.isActive; }));
   EXPECT_LT(sea.time - taken, 7);
   EXPECT_NE(glitter.GetObject().Position().XY(), place);
+}
+
+TEST(Glitter, LooksTheSameToEverybody) {
+  Sea sea;
+  World* players[] = {&sea.Join({.headless = false}), &sea.Join({.headless = false})};
+  std::set<std::string> pictures;
+  for (int i = 0; i < 8; ++i) {
+    const uint32_t id = SpawnGlitter(sea.server, {i - 4.f, 2.25f}).NetId();
+    sea.StepFor(0.2);
+    std::string seen[2];
+    for (int k = 0; k < 2; ++k) {
+      WorldScope scope(*players[k]);
+      seen[k] = FindSpawned(id)->GetObject().GetBelow<SpriteRenderer>(true)->GetSprite()->path;
+    }
+    EXPECT_EQ(seen[0], seen[1]);
+    pictures.insert(seen[0]);
+  }
+  EXPECT_GT(pictures.size(), 1u);
 }
 
 class GlitterServer : public GameServerTest {};

@@ -1,5 +1,6 @@
 #include "npc/npc_ship.h"
 
+#include "combat/player_health.h"
 #include "npc/npc_auto_wander.h"
 #include "player/player_currency.h"
 #include "server/login_test.h"
@@ -112,6 +113,53 @@ TEST_F(NpcShipServer, WhoHasLeftIsPaidToo) {
   EXPECT_FALSE(ServerShip("ben"));
   LogIn("ben");
   EXPECT_EQ(ServerShip("ben")->Get<PlayerCurrency>()->gold, before[1].gold + third.gold);
+}
+
+TEST_F(NpcShipServer, FiresFirstAtPlayersWhoAreThere) {
+  TestPlayer& away = LogIn("eve");
+  LogIn("anne");
+  const Vec2 here = PlaceOf(*ServerShip("eve"));
+  for (const char* name : {"eve", "anne"}) {
+    ServerShip(name)->ForceTeleportSnap(Vec3(here), 0);
+    auto& health = *ServerShip(name)->Get<PlayerHealth>();
+    health.hp = health.maxHp = 1'000'000;
+  }
+  struct {
+    const char* what;
+    bool isTower, isHitByEve;
+    const char* target;
+    NpcShip* ship = nullptr;
+  } cases[] = {{"a stranger to both", false, false, "anne"},
+               {"hit by Eve", false, true, "eve"},
+               {"a tower hit by Eve", true, true, "anne"}};
+  for (auto& c : cases) {
+    c.ship = &Spawn(here + Vec2{2, 0});
+    server->Destroy(c.ship->Get<NpcAutoWander_UseShipRouteMove>());
+    c.ship->isGuildIslandTower = c.isTower;
+    c.ship->autoAggroOnProximity = !c.isTower;
+    c.ship->npcAttackRange = 0.1f;
+    if (c.isHitByEve) Hit(*c.ship, "eve", 10);
+  }
+  PullThePlug(away);
+
+  const auto isHit = [&](const char* name) {
+    auto& health = *ServerShip(name)->Get<PlayerHealth>();
+    const bool isHurt = health.hp < health.maxHp;
+    health.hp = +health.maxHp;
+    return isHurt;
+  };
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    c.ship->npcAttackRange = 6;
+    StepFor(10);
+    for (const char* name : {"eve", "anne"})
+      EXPECT_EQ(isHit(name), name == std::string_view(c.target)) << name;
+    ServerShip("anne")->ForceTeleportSnap(Vec3(here + Vec2{9, 0}), 0);
+    StepFor(3);
+    EXPECT_TRUE(isHit("eve"));
+    c.ship->npcAttackRange = 0.1f;
+    ServerShip("anne")->ForceTeleportSnap(Vec3(here), 0);
+  }
 }
 
 TEST_F(NpcShipServer, SailsWhileAShipIsThere) {

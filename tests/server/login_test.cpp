@@ -89,8 +89,10 @@ TEST_F(ServerLoginTest, RequestsAreRefusedWithAReason) {
               "('Bob', 'cheating', NOW(), '2099-12-31 18:30:00', 'admin')");
   StepFor(3);
   SendLogin(player, "bob");
-  WaitUntil(
-      [&] { return player.WasTold("You are banned until 2099-12-31 18:30. Reason: cheating"); });
+  WaitUntil([&] {
+    return player.WasTold("You are banned until 2099-12-31 18:30. Reason: " +
+                          AsWritten("cheating"));
+  });
 }
 
 TEST_F(ServerLoginTest, TenthWrongPasswordBlocksTheAddress) {

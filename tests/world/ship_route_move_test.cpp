@@ -167,6 +167,44 @@ TEST(Sailing, NewCourseAtTheLastMomentLeadsOn) {
   EXPECT_EQ(before[0], 8);
 }
 
+TEST(Sailing, ArrivedShipsStay) {
+  Sea sea;
+  sea.network.delay = 0.15;
+  sea.network.loss = 0.1;
+  World &own = sea.Join(), &other = sea.Join();
+  sea.StepFor(3);
+  const ShipRouteMove* shown[] = {&sea.OwnShip(own), sea.ShipSeenBy(other, own)};
+  for (int i = 0; i < 20; ++i) {
+    const Vec2 target{i % 2 ? 0.f : 3.f, 0.25f};
+    sea.Click(own, target);
+    bool hasArrived[] = {false, false}, hasLeft[] = {false, false};
+    sea.StepFor(5, [&] {
+      for (int k = 0; k < 2; ++k) {
+        const float way = Distance(Sea::PlaceOf(*shown[k]), target);
+        hasArrived[k] |= way < 0.01;
+        hasLeft[k] |= hasArrived[k] && way > 0.1;
+      }
+    });
+    for (int k = 0; k < 2; ++k) EXPECT_TRUE(hasArrived[k] && !hasLeft[k]) << k << ", voyage " << i;
+  }
+}
+
+TEST(Sailing, StoppedShipsStay) {
+  Sea sea;
+  sea.network.delay = 0.15;
+  sea.network.jitter = 0.1;  // a route may arrive after the stop
+  World& own = sea.Join();
+  sea.StepFor(3);
+  ShipRouteMove& ship = sea.ServerShip(own);
+  for (int i = 0; i < 30; ++i) {
+    sea.Click(own, {i % 2 ? -9.f : 9.f, 0.25f});
+    EXPECT_TRUE(sea.Until([&] { return +ship.netMoving; }));
+    ship.StopMove_Server("");
+    sea.StepFor(1);
+    EXPECT_LT(Distance(Sea::PlaceOf(sea.OwnShip(own)), Sea::PlaceOf(ship)), 0.1) << i;
+  }
+}
+
 TEST(Sailing, RoutesTravelAndPositionsDoNot) {
   Sea sea;
   World &own = sea.Join(), &witness = sea.Join();
