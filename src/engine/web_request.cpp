@@ -2,9 +2,9 @@
 
 #include <SDL_misc.h>
 #include <curl/curl.h>
-#include <openssl/crypto.h>
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <utility>
 
@@ -14,10 +14,24 @@
 namespace {
 size_t DropAnswer(char*, size_t size, size_t count, void*) { return size * count; }
 
+// Threads of their own, since each request may hang. The end of the program waits for none; they
+// end before the TLS library does, because that is there first.
+struct Post {
+  ~Post() { isEnding = true; }
+
+  const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+  std::atomic<bool> isEnding = false;
+  WorkerPool threads{4};
+};
+Post& ThePost() {
+  static Post post;
+  return post;
+}
+int IsEnding(void*, curl_off_t, curl_off_t, curl_off_t, curl_off_t) { return ThePost().isEnding; }
+
 std::string Send(const WebRequest& request) {
-  static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
   std::unique_ptr<CURL, void (*)(CURL*)> curl(curl_easy_init(), curl_easy_cleanup);
-  if (ready != CURLE_OK || !curl) return "web requests are not available";
+  if (ThePost().ready != CURLE_OK || !curl) return "web requests are not available";
 
   curl_slist* list = curl_slist_append(nullptr, "Content-Type: application/json");
   for (auto& header : request.headers) {
@@ -35,6 +49,8 @@ std::string Send(const WebRequest& request) {
   set(CURLOPT_POSTFIELDS, request.json.c_str());
   set(CURLOPT_TIMEOUT, 10L);
   set(CURLOPT_NOSIGNAL, 1L);
+  set(CURLOPT_NOPROGRESS, 0L);
+  set(CURLOPT_XFERINFOFUNCTION, IsEnding);
   set(CURLOPT_WRITEFUNCTION, DropAnswer);
   set(CURLOPT_ERRORBUFFER, reason);
 
@@ -47,10 +63,8 @@ std::string Send(const WebRequest& request) {
 }  // namespace
 
 void PostJson(WebRequest request, std::function<void(std::string error)> done) {
-  Workers().Run([request = std::move(request), done = std::move(done)] {
-    done(Send(request));
-    OPENSSL_thread_stop();  // the thread outlives OpenSSL, which could no longer tidy up after it
-  });
+  ThePost().threads.Run(
+      [request = std::move(request), done = std::move(done)] { done(Send(request)); });
 }
 
 bool OpenInBrowser(const std::string& address) {

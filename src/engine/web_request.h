@@ -11,7 +11,8 @@ struct WebRequest {
 
 // Sends one POST in the background; it may take 10 seconds. `done` runs on a background thread with
 // an empty text after success and the reason after a failure; an answer other than 2xx is a
-// failure. Let it push to an ActionQueue.
+// failure. Let it push to an ActionQueue. The end of the program breaks off what is still under
+// way.
 void PostJson(WebRequest request, std::function<void(std::string error)> done);
 
 // Shows a web address in the player's browser. Anything but http and https is refused.

@@ -411,7 +411,7 @@ void GuildIslandSystem::FlushAllTowerStatesSync() {
       DatabaseConnection db(database->ConnectionString());
       return SaveGuildIslands(db, stored);
     } catch (const std::exception& error) {
-      if (watch.Seconds() > flushPatience)
+      if (watch.Seconds() > flushPatience || database->IsTakenOver())
         return LogError("[DB] SaveGuildIslandTowerStateSync FAILED after ", attempt,
                         " attempts: ", error.what());
       std::this_thread::sleep_for(std::chrono::milliseconds(500));

@@ -49,6 +49,6 @@ DatabaseTransaction::~DatabaseTransaction() {
 }
 
 void DatabaseTransaction::Commit() {
-  session.Control("COMMIT");
+  session.Commit();
   open = false;
 }

@@ -2,9 +2,51 @@
 
 #include <pthread.h>
 
+#include <ctime>
+#include <map>
+
 #include "persistence/database.h"
 
 using namespace std::chrono_literals;
+
+static constexpr int64_t trustedSeconds = 20;
+
+namespace {
+struct Confirmations {
+  std::mutex mutex;
+  std::map<std::string, int64_t> trustedUntil;  // by connection string, as long as a lock lives
+};
+Confirmations& Confirmed() {
+  static Confirmations confirmed;
+  return confirmed;
+}
+
+// Goes on while the process or the whole machine stands still.
+int64_t Now() {
+  timespec now;
+  clock_gettime(CLOCK_BOOTTIME, &now);
+  return now.tv_sec;
+}
+
+void TrustUntil(const std::string& connectionString, int64_t end) {
+  std::lock_guard lock(Confirmed().mutex);
+  Confirmed().trustedUntil[connectionString] = end;
+}
+}  // namespace
+
+void DatabaseLock::CheckBeforeWriting(const std::string& connectionString) {
+  std::lock_guard lock(Confirmed().mutex);
+  const auto& all = Confirmed().trustedUntil;
+  const auto found = all.find(connectionString);
+  if (found != all.end() && Now() >= found->second)
+    throw DatabaseError(DatabaseError::Unreachable, "the lock on the database is not confirmed");
+}
+
+void DatabaseLock::Doubt(const std::string& connectionString) {
+  std::lock_guard lock(Confirmed().mutex);
+  auto& all = Confirmed().trustedUntil;
+  if (const auto found = all.find(connectionString); found != all.end()) found->second = 0;
+}
 
 DatabaseLock::DatabaseLock(std::string connection) : connectionString(std::move(connection)) {
   constexpr int killedServerNeeds = 3;  // until the database notices its end
@@ -20,23 +62,29 @@ DatabaseLock::~DatabaseLock() {
   }
   wake.notify_all();
   thread.join();
+  std::lock_guard lock(Confirmed().mutex);
+  if (holder) Confirmed().trustedUntil.erase(connectionString);
 }
 
 bool DatabaseLock::TryTake(int patienceSeconds) {
   auto db = std::make_unique<DatabaseConnection>(connectionString);
-  // Should this machine lose its power, the database closes the silent connection. It closes this
-  // one too at the end, since its settings differ from those of others.
+  // It closes this connection too at the end, since its settings differ from those of others.
   db->Execute("SET SESSION wait_timeout=30");
-  const DatabaseParameters lock{{"patience", patienceSeconds}};
-  if (db->SelectValue<int>("SELECT GET_LOCK(LEFT(CONCAT('tidewake ', DATABASE()), 64), @patience)",
-                           lock) != 1) {
-    // After an outage the database may still hold it for the old connection.
-    isLost =
-        db->SelectValue<int64_t>("SELECT IS_USED_LOCK(LEFT(CONCAT('tidewake ', DATABASE()), 64))")
-            .value_or(holderId) != holderId;
-    return false;
+  const int64_t asked = Now();
+  const bool isTaken =
+      db->SelectValue<int>("SELECT GET_LOCK(LEFT(CONCAT('tidewake ', DATABASE()), 64), @patience)",
+                           {{"patience", patienceSeconds}}) == 1;
+  // After an outage the database may still hold it for the old connection.
+  if (run) isLost = db->SelectValue<int64_t>("SELECT MAX(id) FROM server_runs") != run;
+  if (!isTaken || isLost) return false;
+  TrustUntil(connectionString, asked + trustedSeconds);
+  if (!run) {
+    db->Execute(
+        "CREATE TABLE IF NOT EXISTS server_runs (id BIGINT AUTO_INCREMENT PRIMARY KEY, "
+        "began TIMESTAMP NOT NULL DEFAULT CURRENT_TIMESTAMP)");
+    db->Execute("INSERT INTO server_runs () VALUES ()");
+    run = db->LastInsertedId();
   }
-  holderId = *db->SelectValue<int64_t>("SELECT CONNECTION_ID()");
   holder = std::move(db);
   return true;
 }
@@ -47,14 +95,18 @@ void DatabaseLock::Keep() {
   while (!ending && !isLost) {
     lock.unlock();
     try {
-      if (holder)
-        holder->SelectValue<int>("SELECT 1");
-      else
+      const int64_t asked = Now();
+      if (!holder) {
         TryTake(1);
+      } else {
+        holder->SelectValue<int>("SELECT 1");
+        TrustUntil(connectionString, asked + trustedSeconds);
+      }
     } catch (const std::exception&) {
       holder.reset();
+      Doubt(connectionString);
     }
     lock.lock();
-    wake.wait_for(lock, holder ? 1s : 100ms, [this] { return ending; });
+    wake.wait_for(lock, 100ms, [this] { return ending; });
   }
 }

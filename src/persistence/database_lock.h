@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <condition_variable>
+#include <cstdint>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -11,12 +12,22 @@ class DatabaseConnection;
 // Keeps other servers away from a database as long as it lives. The database itself holds the lock
 // for a connection of this server, so a killed one leaves none behind. When the database has been
 // away, the lock is taken again as soon as it is back.
+//
+// The database frees it after 30 seconds of silence: this server may have stood still. So nothing
+// is written with the same connection string unless the lock was confirmed within the last 20. A
+// transaction that was begun before is rolled back by the database after 5 seconds of silence, so
+// it can't be committed once another server may be here. Who has lost the lock never writes again.
 class DatabaseLock {
  public:
   explicit DatabaseLock(std::string connectionString);  // throws when another server holds it
   ~DatabaseLock();
 
-  bool IsLost() const { return isLost; }  // another server was quicker after an outage
+  bool IsLost() const { return isLost; }  // another server has been here meanwhile
+
+  // Throws, as if the database were away, when a lock on it is not confirmed.
+  static void CheckBeforeWriting(const std::string& connectionString);
+  // A line to the database has broken, and perhaps the lock's: it has to be confirmed anew.
+  static void Doubt(const std::string& connectionString);
 
  private:
   bool TryTake(int patienceSeconds);
@@ -24,7 +35,7 @@ class DatabaseLock {
 
   const std::string connectionString;
   std::unique_ptr<DatabaseConnection> holder;
-  int64_t holderId = 0;
+  int64_t run = 0;  // its number among the servers that this database has had
   std::atomic<bool> isLost = false;
   std::mutex mutex;
   std::condition_variable wake;

@@ -62,7 +62,7 @@ void DatabaseManager::OnCreate() {
 }
 
 void DatabaseManager::OnDestroy() {
-  if (!isShuttingDown) saves->Flush();
+  if (!isShuttingDown) Flush();
   saves.reset();
 }
 
@@ -97,13 +97,14 @@ void DatabaseManager::OnLateUpdate() {
   ServerSpikeDiagnostics::RecordSample("DB.PendingSaveQueue", sample);
   saves->Wake();
   if (logSaveSummaryToConsole && GetWorld().headless && now >= nextSummaryTime) PrintSaveSummary();
-  if (lock && lock->IsLost() && !GetWorld().HasQuit()) {
-    LogError("While the database was away, another server has taken it over. This one ends.");
+  if (IsTakenOver() && !GetWorld().HasQuit()) {
+    LogError("Another server has taken over the database. This one ends and stores nothing more.");
     GetWorld().Quit(1);
   }
 }
 
 void DatabaseManager::LockDatabase() { lock = std::make_unique<DatabaseLock>(connectionString); }
+bool DatabaseManager::IsTakenOver() const { return lock && lock->IsLost(); }
 bool DatabaseManager::EnsureTables() { return ::EnsureTables(connectionString); }
 
 void DatabaseManager::LoginWithNonceAsync(const std::string& username, const std::string& baseHash,
@@ -354,7 +355,11 @@ size_t DatabaseManager::FlushAllCacheToMySQL() {
   for (const auto& ship : std::exchange(dirty, {}))
     if (ship && ship->isDirty) Save(*ship);
   toSave = 0;
-  return saves->Flush();
+  return Flush();
+}
+
+size_t DatabaseManager::Flush() {
+  return saves->Flush([this] { return IsTakenOver(); });
 }
 
 void DatabaseManager::PrintSaveSummary() {

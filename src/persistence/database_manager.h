@@ -85,7 +85,8 @@ class DatabaseManager : public Component {
   // Waits; for the start of the server. The lock keeps other servers away from this database, as
   // long as the manager lives; it throws when another one is here already.
   void LockDatabase();
-  bool EnsureTables();  // false: nobody may log in yet
+  bool IsTakenOver() const;  // another server has taken the lock: this one stores nothing any more
+  bool EnsureTables();       // false: nobody may log in yet
 
   void LoginWithNonceAsync(const std::string& username, const std::string& baseHash,
                            const std::string& challengeHash, const std::string& nonce,
@@ -178,6 +179,7 @@ class DatabaseManager : public Component {
   void Save(StoredPlayer& ship);
   void SaveInOrder(int playerId, const char* name, std::function<void(DatabaseConnection&)> save);
   void SaveDirtyPlayers();
+  size_t Flush();
   void PrintSaveSummary();
 
   std::string connectionString;

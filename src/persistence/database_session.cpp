@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "engine/text.h"
+#include "persistence/database_lock.h"
 #include "persistence/database_settings.h"
 #include "persistence/positional_sql.h"
 
@@ -134,9 +135,10 @@ DatabaseSession::DatabaseSession(const std::string& connectionString)
   }
   // No ONLY_FULL_GROUP_BY. The time zone stays the server's, which other programs see too. A lock
   // is given up before the client stops listening, so that the caller learns the reason.
+  // DatabaseLock tells why a transaction may not stand still.
   Control(
       "SET SESSION sql_mode='STRICT_TRANS_TABLES,ERROR_FOR_DIVISION_BY_ZERO,"
-      "NO_ENGINE_SUBSTITUTION', innodb_lock_wait_timeout=5, "
+      "NO_ENGINE_SUBSTITUTION', innodb_lock_wait_timeout=5, idle_transaction_timeout=5, "
       "tx_isolation='REPEATABLE-READ', autocommit=1");
 }
 
@@ -155,6 +157,7 @@ std::unique_ptr<DatabaseSession> DatabaseSession::Borrow(const std::string& conn
   }
   if (session) {
     if (mysql_ping(session->line.get()) == 0) return session;
+    DatabaseLock::Doubt(connectionString);
     // The others have died with it. Asking each of them could take ten seconds.
     std::lock_guard lock(kept.mutex);
     kept.sessions.remove_if(isWanted);
@@ -267,6 +270,11 @@ void DatabaseSession::Control(const char* sql) {
   if (mysql_query(line.get(), sql)) Fail(mysql_errno(line.get()), mysql_error(line.get()));
 }
 
+void DatabaseSession::Commit() {
+  DatabaseLock::CheckBeforeWriting(connectionString);
+  Control("COMMIT");
+}
+
 MYSQL_STMT* DatabaseSession::Prepare(const std::string& sql) {
   if (auto found = statements.find(sql); found != statements.end()) return found->second.get();
   Statement statement(mysql_stmt_init(line.get()));
@@ -289,6 +297,8 @@ MYSQL_STMT* DatabaseSession::Run(std::string_view sql, const DatabaseParameters&
 
 MYSQL_STMT* DatabaseSession::Run(const std::string& sql, std::vector<MYSQL_BIND>& binds,
                                  unsigned rows) {
+  if (!sql.starts_with("SELECT ") && !sql.starts_with("SET "))
+    DatabaseLock::CheckBeforeWriting(connectionString);
   auto* statement = Prepare(sql);
   mysql_stmt_attr_set(statement, STMT_ATTR_ARRAY_SIZE, &rows);
   Check(statement, binds.empty() || mysql_stmt_bind_param(statement, binds.data()) == 0);
@@ -310,5 +320,6 @@ int64_t DatabaseSession::Matched(MYSQL_STMT* statement) {
 void DatabaseSession::Fail(unsigned number, const std::string& message) {
   if (!IsClientError(number)) throw DatabaseError(int(number), message);
   asNew = false;
+  DatabaseLock::Doubt(connectionString);
   throw DatabaseError(DatabaseError::NoAnswer, message);
 }

@@ -24,6 +24,7 @@ class DatabaseSession {
 
   // Runs a constant statement about the session itself.
   void Control(const char* sql);
+  void Commit();
 
   int64_t lastInsertedId = 0;
 

@@ -131,7 +131,7 @@ void SaveQueue::WriteGrants() {
   }
 }
 
-size_t SaveQueue::Flush() {
+size_t SaveQueue::Flush(const std::function<bool()>& isHopeless) {
   {
     std::lock_guard lock(mutex);  // nobody pauses any longer
     std::multimap<Clock::time_point, Job> all;
@@ -142,7 +142,7 @@ size_t SaveQueue::Flush() {
   auto progress = Clock::now();
   for (size_t left = ledger.CountOpen(); left > 0;) {
     std::this_thread::sleep_for(5ms);
-    if (Clock::now() > progress + flushPatience) {
+    if (isHopeless() || Clock::now() > progress + flushPatience) {
       LogError("The database takes nothing. Players not saved: ", left);
       return left;
     }

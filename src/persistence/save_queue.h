@@ -1,6 +1,7 @@
 #pragma once
 #include <chrono>
 #include <condition_variable>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <semaphore>
@@ -25,8 +26,8 @@ class SaveQueue {
   size_t Size();
 
   // Waits until the database holds everything. Gives up, and says so, after 30 s in which it took
-  // nothing. Returns how many players are not saved.
-  size_t Flush();
+  // nothing, or once it is hopeless. Returns how many players are not saved.
+  size_t Flush(const std::function<bool()>& isHopeless);
 
   struct Counts {
     int64_t ok = 0, retry = 0, transientRetry = 0, fail = 0;
@@ -49,7 +50,7 @@ class SaveQueue {
   PlayerLedger& ledger;
   std::counting_semaphore<> wake{0};  // one thread looks at the jobs again
   std::condition_variable end;
-  std::mutex mutex;  // guards the following
+  std::mutex mutex;                            // guards the following
   std::multimap<Clock::time_point, Job> jobs;  // by the time from which they may run
   std::set<int> queued;
   Counts counts;

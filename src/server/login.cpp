@@ -44,10 +44,11 @@ constexpr LoadingStep loadingSteps[] = {
 };
 }  // namespace
 
-bool LoginPassage::LetsPass(Connection& client, bool isServerQuick) {
+bool LoginPassage::LetsPass(const Ref<Connection>& client, bool isServerQuick) {
   static constexpr double pauseAfterLogin = 0.25;
   if (!trying.TryBegin(isServerQuick ? pauseAfterLogin : retryPause)) return false;
-  if (!isServerQuick) client.Send(LoadingProgressMessage{progress, "Waiting for server..."});
+  if (!isServerQuick && client)
+    client->Send(LoadingProgressMessage{progress, "Waiting for server..."});
   return isServerQuick;
 }
 
@@ -55,10 +56,10 @@ Login::Login(ServerManager& server, std::shared_ptr<const LoginRequest> request)
     : server(server), request(std::move(request)), client(this->request->client) {}
 
 bool Login::IsClientHere() const { return client && client->IsOpen(); }
-bool Login::IsShipHere() const { return IsClientHere() && ship; }
+bool Login::IsShipHere() const { return ship && (isBackInTime || IsClientHere()); }
 
 void Login::Tell(float progress, const char* status) {
-  client->Send(LoadingProgressMessage{progress, status});
+  if (client) client->Send(LoadingProgressMessage{progress, status});
 }
 
 Routine Login::Run() {
@@ -77,16 +78,17 @@ Routine Login::Run() {
   if (!account->success) co_return RefuseUnverified();
   server.failedLogins.Forget(GameNetworkManager::GetConnectionIp(*client), request->username);
 
-  while (IsClientHere() && !server.LetsPass(server.spawning, *client)) co_await NextFrame{};
+  while (IsClientHere() && !server.LetsPass(server.spawning, client)) co_await NextFrame{};
   if (!IsClientHere()) co_return;
   GetShip();
   Tell(0.5f, "Loading data...");
   database.LoadAllPlayerDataAsync(account->playerId, Into(&Login::stored));
   while (IsShipHere() && !stored) co_await NextFrame{};
-  while (IsShipHere() && !server.LetsPass(server.loading, *client)) co_await NextFrame{};
+  while (IsShipHere() && !server.LetsPass(server.loading, client)) co_await NextFrame{};
   if (!IsShipHere()) co_return;
   if (!stored->error.empty()) {
     LogError("LoadAllPlayerDataAsync error: ", stored->error);
+    server.GetWorld().Destroy(&ship->GetObject());
     co_return;
   }
   if (auto* event = ServerTropicalSystem::Instance(); event && !isBackInTime)
@@ -165,6 +167,8 @@ void Login::GetShip() {
   NetServer::Current().AddPlayer(*client, object);
   ServerSpikeDiagnostics::RecordNetworkAddPlayerMs(adding);
   ship = object.Get<NetIdentity>();
+  // So that it stays there if the connection closes before it is complete.
+  if (isBackInTime) ServerLoginSystem::RegisterConnection(account->playerId, *client);
   Tell(0.4f, "Spawning on server...");
 }
 
@@ -173,12 +177,12 @@ void Login::ShowShip() {
   RunningTimes::Resume(ship->GetObject());
   ship->Get<LoginSpawnVisibilityGate>()->hiddenFromOtherPlayers = false;
   NetServer::Current().RebuildObservers(*ship);
-  ServerLoginSystem::RegisterConnection(account->playerId, *client);
+  if (client) ServerLoginSystem::RegisterConnection(account->playerId, *client);
 
   if (auto* guilds = world.FindFirst<GuildSystem>()) guilds->LoadPlayerGuildTag(account->playerId);
   if (auto* fame = world.FindFirst<HallOfFameSystem>()) fame->LoadPlayerMedal(account->playerId);
   if (auto* points = BattlePointsSystem::Instance())
     points->LoadPlayerBattlePoints(account->playerId);
-  if (ship->Get<PlayerHealth>()->isDead)
+  if (client && ship->Get<PlayerHealth>()->isDead)
     client->Send(PlayerHealth::GetRememberedDeathMessage(account->playerId));
 }

@@ -20,7 +20,7 @@ struct LoginRequest;
 class LoginPassage {
  public:
   LoginPassage(double retryPause, float progress) : retryPause(retryPause), progress(progress) {}
-  bool LetsPass(Connection& client, bool isServerQuick);
+  bool LetsPass(const Ref<Connection>& client, bool isServerQuick);
 
  private:
   const double retryPause;
@@ -29,7 +29,9 @@ class LoginPassage {
 };
 
 // One player's way from the head of the queue into the open world. Whatever ends it early leaves
-// nothing behind: the ship goes unsaved, as long as it lacks a part of its stored state.
+// nothing behind: the ship goes unsaved, as long as it lacks a part of its stored state. Only a
+// ship that was at sea is brought back there even without its client, so that no login ends a
+// fight.
 class Login : public Referable {
  public:
   Login(ServerManager& server, std::shared_ptr<const LoginRequest> request);

@@ -107,7 +107,7 @@ void ServerLoginSystem::HandleDisconnect(Connection& connection) {
 void ServerLoginSystem::Remove(Object& ship) {
   const int playerId = PlayerIdOf(ship);
   Save(ship);
-  RunningTimes::Keep(ship);
+  if (HasItsStoredState(ship)) RunningTimes::Keep(ship);  // else they are still kept
   GetWorld().FindFirst<DatabaseManager>()->RemoveFromCache(playerId);
   GetWorld().Destroy(&ship);
 }

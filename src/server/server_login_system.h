@@ -14,7 +14,7 @@ class ServerLoginSystem final : public Component {
  public:
   float logoutTime = 90;
 
-  static bool IsLoggedIn(const Connection& connection);  // with a ship that is complete
+  static bool IsLoggedIn(const Connection& connection);  // with a ship that may stay behind
   static void RegisterConnection(int playerId, Connection& connection);
   // Forgets a player, and leaves the ship to the caller.
   static void ForceRemove(int playerId);

@@ -133,7 +133,7 @@ void ServerManager::TellQueuePositions() {
     logins.TellPositions();
 }
 
-bool ServerManager::LetsPass(LoginPassage& passage, Connection& client) {
+bool ServerManager::LetsPass(LoginPassage& passage, const Ref<Connection>& client) {
   const float fps = ServerPerformance::SmoothedServerFps();
   const float frameMs = ServerPerformance::SmoothedServerFrameMs();
   const bool isQuick =

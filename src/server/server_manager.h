@@ -28,7 +28,7 @@ class ServerManager final : public Component {
   void StartQueuedLogins();
   void TellQueuePositions();
   Routine LogIn(std::shared_ptr<const LoginRequest> request);
-  bool LetsPass(LoginPassage& passage, Connection& client);
+  bool LetsPass(LoginPassage& passage, const Ref<Connection>& client);
 
   float queueProgressBroadcastInterval = 0.75f;
   float loginSpawnMinQuietFps = 59;

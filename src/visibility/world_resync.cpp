@@ -49,7 +49,7 @@ void WorldResync::RebuildAround(NetIdentity& center) {
 void WorldResync::OnStart() {
   NetServer::Current().Handle<ResyncRequestMessage>(
       *this, [this](Connection& client, ResyncRequestMessage&) {
-        if (!client.cooldowns["resync"].TryBegin(pauseBetweenRequests)) return;
+        if (IsWaiting(client) || !client.cooldowns["resync"].TryBegin(pauseBetweenRequests)) return;
         requests.push_back(client);
         client.Send(LoadingProgressMessage{0.45f, "Catching up..."});
       });
@@ -58,6 +58,13 @@ void WorldResync::OnStart() {
 void WorldResync::OnUpdate() {
   AnswerRequests();
   RepeatObjects();
+}
+
+bool WorldResync::IsWaiting(const Connection& client) const {
+  return std::any_of(requests.begin(), requests.end(),
+                     [&](const auto& waiting) { return waiting == &client; }) ||
+         std::any_of(answers.begin(), answers.end(),
+                     [&](const Answer& answer) { return answer.client == &client; });
 }
 
 void WorldResync::AnswerRequests() {
@@ -69,7 +76,7 @@ void WorldResync::AnswerRequests() {
     NetIdentity* ship = client ? client->Player() : nullptr;
     if (!ship) continue;
     RebuildAround(*ship);
-    for (const auto& object : ObjectsAround(*ship)) repeats.push_back({client, object});
+    answers.push_back({client, ObjectsAround(*ship)});
     client->Send(LoadingProgressMessage{0.5f, "Catching up..."});
     client->Send(PlayerDataReadyMessage{});
   }
@@ -77,18 +84,23 @@ void WorldResync::AnswerRequests() {
 }
 
 void WorldResync::RepeatObjects() {
-  if (repeats.empty()) return;
+  if (answers.empty()) return;
   const int64_t sample = ServerSpikeDiagnostics::BeginSample();
   const Stopwatch watch;
   int processed = 0;
-  while (!repeats.empty() && processed < repeatsPerFrame &&
+  while (!answers.empty() && processed < repeatsPerFrame &&
          watch.Milliseconds() <= repeatBudgetMs) {
-    const auto [client, object] = repeats.front();
-    repeats.pop_front();
-    if (!client || !object) continue;
+    auto& [client, objects] = answers.front();
+    if (!client || objects.empty()) {
+      answers.pop_front();
+      continue;
+    }
+    const auto object = objects.back();
+    objects.pop_back();
+    if (!object) continue;
     NetServer::Current().RepeatState(*object, *client);
     ++processed;
   }
   ServerSpikeDiagnostics::RecordFullResyncMs(
-      sample, Concat("processed=", processed, " remaining=", repeats.size()), processed);
+      sample, Concat("processed=", processed, " remaining=", answers.size()), processed);
 }

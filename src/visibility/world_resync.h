@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <vector>
 
 #include "engine/component.h"
 
@@ -17,13 +18,14 @@ class WorldResync final : public Component {
   void OnUpdate() override;
 
  private:
+  bool IsWaiting(const Connection& client) const;  // for anything from its last request
   void AnswerRequests();
   void RepeatObjects();
 
-  struct Repeat {
+  struct Answer {
     Ref<Connection> client;
-    Ref<NetIdentity> object;
+    std::vector<Ref<NetIdentity>> objects;  // not repeated yet
   };
   std::deque<Ref<Connection>> requests;  // of clients that have stood still
-  std::deque<Repeat> repeats;
+  std::deque<Answer> answers;
 };

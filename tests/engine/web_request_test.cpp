@@ -1,8 +1,10 @@
 #include "engine/web_request.h"
 
 #include <future>
+#include <latch>
 
 #include "engine/one_answer.h"
+#include "engine/worker_pool.h"
 
 static std::string PostTo(int port) {
   setenv("no_proxy", "127.0.0.1", 1);
@@ -28,6 +30,25 @@ TEST(WebRequest, PostsJsonAndTellsFailures) {
   EXPECT_EQ(PostTo(bad.port), "the server answered 500");
   bad.thread.join();
   EXPECT_NE(PostTo(bad.port), "");  // nobody listens any more
+}
+
+TEST(WebRequest, WebsiteThatNeverAnswersHoldsUpNoOtherWork) {
+  const int website = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{.sin_family = AF_INET};
+  socklen_t size = sizeof address;
+  bind(website, reinterpret_cast<sockaddr*>(&address), size);
+  getsockname(website, reinterpret_cast<sockaddr*>(&address), &size);
+  listen(website, 100);
+  setenv("no_proxy", "127.0.0.1", 1);
+  std::latch broken(40);
+  for (int i = 0; i < 40; ++i)
+    PostJson({Concat("http://127.0.0.1:", ntohs(address.sin_port)), "{}", {}},
+             [&](const std::string&) { broken.count_down(); });
+  std::promise<void> login;
+  Workers().Run([&] { login.set_value(); });
+  EXPECT_EQ(login.get_future().wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  close(website);
+  broken.wait();
 }
 
 TEST(WebRequest, BrowserOpensWebAddressesOnly) {

@@ -72,11 +72,13 @@ TEST_F(BidMarketTest, TheHighestBidLeadsAndAllArePaid) {
 
   // A new run of the market, while the database is away.
   server->Destroy(&server->FindFirst<BidMarketSystem>()->GetObject());
+  LogCapture log;
   line->isCut = true;
   server->Create("BidMarketSystem").Add<BidMarketSystem>();
   EXPECT_EQ(Bid(anne, "bid_harpoon", 10), "Bid market unavailable.");
   line->isCut = false;
-  WaitUntil([&] { return Look(anne).roundEndUnix > 0; });
+  WaitUntil([&] { return log.Contains("[BidMarket] Initialized."); });
+  EXPECT_GT(Look(anne).roundEndUnix, 0);
   EXPECT_EQ(Bid(anne, "bid_harpoon", 151), tooLow);
 
   EXPECT_EQ(Look(anne).highestNames[5], "bob");

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "persistence/database_line.h"
-#include "persistence/test_database.h"
+#include "persistence/saving_server.h"
 
 using namespace std::chrono_literals;
 using DatabaseLockTest = DatabaseTest;
@@ -25,4 +25,32 @@ TEST_F(DatabaseLockTest, IsTakenAgainAfterAnOutage) {
   line.isCut = false;
   for (int i = 0; i < 100 && !first->IsLost(); ++i) std::this_thread::sleep_for(100ms);
   EXPECT_TRUE(first->IsLost());
+}
+
+TEST_F(SavedPlayersTest, WhoHasLostTheDatabaseStoresNothingMore) {
+  DatabaseLine line(connectionString);
+  SavingServer first(line.connectionString);
+  first.db->LockDatabase();
+  auto& ship = first.LogIn(1);
+  line.isCut = true;
+  {
+    const DatabaseLock second(connectionString);
+    DatabaseConnection(connectionString).Execute("UPDATE player_data SET gold=7");
+  }
+  ship.gold = 99;
+  first.db->SaveAllPlayerDataDirect(ship.GetObject());
+  line.isCut = false;  // and nobody else is there any more
+  first.WaitUntil([&] { return first.world.HasQuit(); });
+  EXPECT_EQ(first.db->FlushAllCacheToMySQL(), 1u);
+  EXPECT_EQ(StoredGold(1), 7);
+}
+
+// Its program may have been stopped just before the COMMIT.
+TEST_F(DatabaseLockTest, TransactionThatStandsStillIsRolledBack) {
+  DatabaseConnection db(connectionString);
+  db.Execute("CREATE TABLE ships (id INT)");
+  DatabaseTransaction transaction(db);
+  db.Execute("INSERT INTO ships VALUES (1)");
+  std::this_thread::sleep_for(6s);
+  EXPECT_THROW(transaction.Commit(), DatabaseError);
 }

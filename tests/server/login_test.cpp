@@ -225,6 +225,30 @@ TEST_F(ServerLoginTest, ShipOfALostConnectionStaysAndComesBackAsItWas) {
   WaitUntil([&] { return Stored<int>("gold", "bob") == gold + granted; });
 }
 
+TEST_F(ServerLoginTest, NoBrokenOffLoginTakesAShipOutOfAFight) {
+  LogIn("bob");
+  const auto health = [this] { return ServerShip("bob")->Get<PlayerHealth>(); };
+  for (const char* stage : {"Verifying...", "Loading data...", "Applying data...",
+                            "Loading quests...", "Synchronizing world..."}) {
+    health()->TakeDamageFromNpc(500, "Kraken", 80);
+    const int hp = health()->hp;
+    TestPlayer& again = Connect();
+    SendLogin(again, "bob");
+    WaitUntil([&] { return again.IsAt(stage); });
+    again.Disconnect();
+    StepFor(0.1);
+    ASSERT_TRUE(ServerShip("bob")) << stage;
+    WaitUntil([&] { return HasItsStoredState(ServerShip("bob")->GetObject()); });
+    EXPECT_EQ(health()->hp, hp) << stage;
+  }
+  StepFor(85);
+  ASSERT_TRUE(ServerShip("bob"));
+  health()->TakeDamageFromNpc(health()->hp, "Kraken", 80);
+  EXPECT_TRUE(health()->isDead);
+  StepFor(91);
+  EXPECT_FALSE(ServerShip("bob"));
+}
+
 TEST_F(ServerLoginTest, ServerStopsWhilePlayersLoad) {
   for (auto name : {"ann", "bob", "eve"}) {
     CreateAccount(name);

@@ -52,6 +52,10 @@ struct TestPlayer {
     const std::string hash = ToHex(Sha256(password));
     Send(LoginMessage{name, hash, ToHex(Sha256(hash + nonce)), gameVersion});
   }
+  void Disconnect() {
+    WorldScope scope(world);
+    NetClient::Current().Disconnect();
+  }
   bool IsConnected() {
     WorldScope scope(world);
     return NetClient::Current().IsConnected();
