@@ -14,6 +14,7 @@ static constexpr int64_t trustedSeconds = 20;
 namespace {
 struct Confirmations {
   std::mutex mutex;
+  std::condition_variable next;
   std::map<std::string, int64_t> trustedUntil;  // by connection string, as long as a lock lives
 };
 Confirmations& Confirmed() {
@@ -31,14 +32,17 @@ int64_t Now() {
 void TrustUntil(const std::string& connectionString, int64_t end) {
   std::lock_guard lock(Confirmed().mutex);
   Confirmed().trustedUntil[connectionString] = end;
+  Confirmed().next.notify_all();
 }
 }  // namespace
 
 void DatabaseLock::CheckBeforeWriting(const std::string& connectionString) {
-  std::lock_guard lock(Confirmed().mutex);
-  const auto& all = Confirmed().trustedUntil;
-  const auto found = all.find(connectionString);
-  if (found != all.end() && Now() >= found->second)
+  std::unique_lock lock(Confirmed().mutex);
+  const auto isTrusted = [&, &all = Confirmed().trustedUntil] {
+    const auto found = all.find(connectionString);
+    return found == all.end() || Now() < found->second;
+  };
+  if (!Confirmed().next.wait_for(lock, 1s, isTrusted))
     throw DatabaseError(DatabaseError::Unreachable, "the lock on the database is not confirmed");
 }
 

@@ -24,7 +24,7 @@ class DatabaseLock {
 
   bool IsLost() const { return isLost; }  // another server has been here meanwhile
 
-  // Throws, as if the database were away, when a lock on it is not confirmed.
+  // Waits a second if a lock on the database is not confirmed, then throws as if it were away.
   static void CheckBeforeWriting(const std::string& connectionString);
   // A line to the database has broken, and perhaps the lock's: it has to be confirmed anew.
   static void Doubt(const std::string& connectionString);

@@ -50,7 +50,7 @@ class SaveQueue {
   PlayerLedger& ledger;
   std::counting_semaphore<> wake{0};  // one thread looks at the jobs again
   std::condition_variable end;
-  std::mutex mutex;                            // guards the following
+  std::mutex mutex;  // guards the following
   std::multimap<Clock::time_point, Job> jobs;  // by the time from which they may run
   std::set<int> queued;
   Counts counts;
