@@ -43,11 +43,6 @@ std::string EliteUI::Wear(int level) {
   return def ? Concat("Veshe dizenjin ", def->displayName, "!") : "Dizenja u ndryshua.";
 }
 
-void EliteUI::ToggleEliteWindow() {
-  isWindowOpen = !isWindowOpen;
-  status.clear();
-}
-
 void EliteUI::ShowResult(std::string message) {
   status = std::move(message);
   statusTime.Begin(statusLifetime);
