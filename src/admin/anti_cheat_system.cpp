@@ -11,7 +11,7 @@
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
 #include "net/net_server.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_currency.h"
 #include "world/map_zone_manager.h"
 #include "world/ship_route_move.h"
@@ -199,7 +199,7 @@ bool AntiCheatSystem::IsHonestMoney(Look& look) {
         rule.log(look.ship.playerName, look.ship.playerId, int(std::min<int64_t>(gain, INT_MAX)),
                  rule.maxGain, rule.violations);
       rule.amount = rule.before;
-      GetWorld().FindFirst<DatabaseManager>()->MarkDirty(look.ship.GetObject());
+      MarkDirty(look.ship.GetObject());
       if (Punish(look, rule.violations, rule.mostViolations, rule.reason)) return false;
     }
     rule.before = rule.amount;

@@ -39,11 +39,6 @@ static std::optional<int> WholeNumber(const std::string& word, const char* other
   return number;
 }
 
-static void Save(const Component& part) {
-  if (auto* database = World::Current().FindFirst<DatabaseManager>())
-    database->MarkDirty(part.GetObject());
-}
-
 static int Minus(int amount) { return amount == INT_MIN ? INT_MAX : -amount; }
 static const char* PlusOf(int amount) { return amount >= 0 ? "+" : ""; }
 
@@ -62,7 +57,7 @@ static void GiveMoney(const Words& words, bool isGold) {
     purse->RemoveGold(Minus(*amount));
   else
     purse->RemovePearls(Minus(*amount));
-  Save(*purse);
+  MarkDirty(purse->GetObject());
   Log(isGold ? "GOLD: " : "PEARLS: ", words[1], ' ', PlusOf(*amount), *amount,
       " -> Total: ", isGold ? purse->gold : purse->pearls);
 }
@@ -85,7 +80,7 @@ void GiveElitePoints(const Words& words) {
     elite->AddElitePoints(*amount);
   else
     elite->RemoveElitePoints(Minus(*amount));
-  Save(*elite);
+  MarkDirty(elite->GetObject());
   Log("ELITE POINTS: ", words[1], ' ', PlusOf(*amount), *amount, " -> Total: ", elite->elitePoints);
 }
 
@@ -111,7 +106,7 @@ void SetLevel(const Words& words) {
   if (!quests) return;
   const int before = quests->playerLevel;
   quests->playerLevel = std::clamp(*level, 1, QuestManager::MaxPlayerLevel);
-  Save(*quests);
+  MarkDirty(quests->GetObject());
   Log("LEVEL: ", words[1], ' ', before, " -> ", quests->playerLevel);
 }
 
@@ -119,7 +114,7 @@ void SetLevel(const Words& words) {
 static void SetHp(PlayerHealth& health, int hp) {
   health.hp = hp;
   health.lastLegitimateHealTime = health.GetWorld().time;
-  Save(health);
+  MarkDirty(health.GetObject());
 }
 
 void SetPlayerHp(const Words& words) {

@@ -7,7 +7,6 @@
 #include "engine/world.h"
 #include "market/harpoon_type_def.h"
 #include "npc/animal_entity.h"
-#include "persistence/database_manager.h"
 #include "player/player_inventory.h"
 #include "world/map_zone_manager.h"
 #include "world/range_helper.h"
@@ -51,5 +50,5 @@ void HarpoonAttackSystem::ChangeSelectedHarpoon(std::string harpoonId) {
   if ((!harpoonId.empty() && !isOwned) || savedHarpoonId == harpoonId) return;
   savedHarpoonId = harpoonId;
   TargetShowEquipmentChangeCharge();
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }

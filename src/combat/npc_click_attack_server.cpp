@@ -8,7 +8,6 @@
 #include "guilds/guild_island_tower.h"
 #include "market/market_ui.h"
 #include "npc/npc_ship.h"
-#include "persistence/database_manager.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
 #include "rankings/player_records.h"
@@ -55,7 +54,7 @@ int NpcClickAttack::Load(const std::string& ammoId) {
                                               : inventory.GetEffectiveReload(Get<MarketUI>());
   reloading.Begin(reload);
   TargetServerAttackAccepted(reload);
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
   return rounds;
 }
 
@@ -180,5 +179,5 @@ void NpcClickAttack::ChangeSelectedAmmo(std::string ammoId) {
   if ((!ammoId.empty() && !isOwned) || savedAmmoId == ammoId) return;
   savedAmmoId = ammoId;
   TargetShowEquipmentChangeCharge();
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }

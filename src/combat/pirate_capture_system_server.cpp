@@ -64,10 +64,8 @@ void PirateCaptureSystem::AttemptCapture() {
     Capture(*victim);
   else
     FailToCapture(*victim);
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) {
-    database->MarkDirty(GetObject());
-    database->MarkDirty(victim->GetObject());
-  }
+  MarkDirty(GetObject());
+  MarkDirty(victim->GetObject());
 }
 
 void PirateCaptureSystem::Capture(PirateCaptureSystem& victim) {

@@ -6,7 +6,6 @@
 #include "engine/numbers.h"
 #include "engine/text.h"
 #include "engine/world.h"
-#include "persistence/database_manager.h"
 #include "persistence/player_save.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
@@ -86,7 +85,7 @@ PlayerHealth::Hit PlayerHealth::Take(int damage, bool isArmorOfUse, const Attack
     hp -= hit.damage;
     OnHpChanged();
     lastDamagedTime = GetWorld().time;
-    if (auto* db = GetWorld().FindFirst<DatabaseManager>()) db->MarkDirty(GetObject());
+    MarkDirty(GetObject());
   }
   if (attacker.player) TargetBeingAttackedByPlayer(attacker.player->Player());
   if (hp <= 0) ServerDie(attacker);

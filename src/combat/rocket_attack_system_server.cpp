@@ -9,7 +9,7 @@
 #include "guilds/guild_island_system.h"
 #include "market/rocket_type_def.h"
 #include "npc/npc_ship.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_inventory.h"
 #include "rankings/player_records.h"
 #include "world/map_zone_manager.h"
@@ -53,7 +53,7 @@ bool RocketAttackSystem::Launch(const char* rocketId, const NetIdentity& target)
   inventory.ConsumeRocket(rocketId, 1);
   EndOfCooldown(rocketId) = NetworkTime() + RocketTypeDef::GetCooldown(rocketId);
   Get<NpcClickAttack>()->lastCombatTime = GetWorld().time;
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
   return true;
 }
 

@@ -4,7 +4,6 @@
 
 #include "engine/clock.h"
 #include "engine/world.h"
-#include "persistence/database_manager.h"
 #include "player/player_inventory.h"
 
 static const Registered<SeersVisionAbility> registered;
@@ -19,7 +18,7 @@ void SeersVisionAbility::Activate() {
   if (IsVisionActive() || Get<PlayerInventory>()->ConsumeAmmo(seerVisionId, 1) == 0) return;
   endUtc = UtcNow() + visionDuration;
   endTime = NetworkTime() + visionDuration;
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 void SeersVisionAbility::Apply(const PlayerState& stored) {

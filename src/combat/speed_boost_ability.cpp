@@ -4,7 +4,7 @@
 
 #include "engine/fields.h"
 #include "engine/world.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_currency.h"
 #include "player/player_inventory.h"
 #include "world/sail_control.h"
@@ -28,7 +28,7 @@ float SpeedBoostAbility::GetCooldownRemaining() const { return SecondsUntil(cool
 void SpeedBoostAbility::Activate() {
   if (GetBoostTimeRemaining() > 0 || GetCooldownRemaining() > 0) return;
   if (Get<PlayerInventory>()->ConsumeAmmo(speedStoneId, 1) == 0) return;
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
   Get<PlayerCurrency>()->lastSpeedBoostActivationTime = GetWorld().time;
 
   boostEndTime = NetworkTime() + boostActivationLeadTime + boostDuration;

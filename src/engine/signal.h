@@ -1,5 +1,4 @@
 #pragma once
-#include <algorithm>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -28,9 +27,6 @@ class Signal {
   }
   void RemoveAll() {
     for (auto& listener : listeners) listener->owner = nullptr;
-  }
-  bool HasListeners() const {
-    return std::any_of(listeners.begin(), listeners.end(), [](auto& l) { return bool(l->owner); });
   }
 
   void operator()(Args... args) {

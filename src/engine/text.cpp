@@ -111,10 +111,6 @@ bool StartsWithIgnoreCase(std::string_view text, std::string_view start) {
   return EqualsIgnoreCase(text.substr(0, start.size()), start);
 }
 
-bool EndsWithIgnoreCase(std::string_view text, std::string_view end) {
-  return text.size() >= end.size() && EqualsIgnoreCase(text.substr(text.size() - end.size()), end);
-}
-
 bool ContainsIgnoreCase(std::string_view text, std::string_view part) {
   return part.empty() ||
          std::search(text.begin(), text.end(), part.begin(), part.end(),

@@ -18,7 +18,6 @@ std::string_view CutToUtf16Length(std::string_view text, size_t maxUnits);
 // "Ignoring case" folds A to Z only.
 bool EqualsIgnoreCase(std::string_view a, std::string_view b);
 bool StartsWithIgnoreCase(std::string_view text, std::string_view start);
-bool EndsWithIgnoreCase(std::string_view text, std::string_view end);
 bool ContainsIgnoreCase(std::string_view text, std::string_view part);
 int CompareIgnoreCase(std::string_view a, std::string_view b);  // below 0, 0 or above 0
 

@@ -126,7 +126,6 @@ std::string MarketUI::Sell(ItemKind kind, const std::string& id, int quantity) {
 
 void MarketUI::Grant(const Item& item, int quantity) {
   auto& inventory = *Get<PlayerInventory>();
-  auto* database = GetWorld().FindFirst<DatabaseManager>();
   switch (item.kind) {
     case ItemKind::Cannon:
       inventory.AddToStorage(item.id, quantity);
@@ -155,12 +154,13 @@ void MarketUI::Grant(const Item& item, int quantity) {
       break;
     case ItemKind::Booster:
       inventory.AddBooster(item.id, quantity);
-      if (database) database->SaveAllPlayerDataDirect(GetObject());
+      if (auto* database = GetWorld().FindFirst<DatabaseManager>())
+        database->SaveAllPlayerDataDirect(GetObject());
       return;
     case ItemKind::Elite:
       return;
   }
-  if (database) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 std::string MarketUI::SellElite(int level) {
@@ -198,7 +198,7 @@ std::string MarketUI::SellElite(int level) {
     auto& health = *Get<PlayerHealth>();
     health.hp = std::max(+health.hp, 1);
   }
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
   return Concat(isDesign ? "Bought and equipped design " : "Bought and selected ", name, '!');
 }
 

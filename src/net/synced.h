@@ -1,4 +1,7 @@
 #pragma once
+#include <concepts>
+#include <iosfwd>
+#include <string>
 #include <type_traits>
 
 #include "net/net_component.h"
@@ -66,6 +69,12 @@ class Synced final : public NetField {
   Hook hook = nullptr;
   bool isHookDue = false;
 };
+
+// Numbers print by themselves.
+template <std::same_as<std::string> T>
+std::ostream& operator<<(std::ostream& out, const Synced<T>& text) {
+  return out << text.Get();
+}
 
 // Scenes set the value like a plain field.
 template <class T>

@@ -106,11 +106,11 @@ std::string GlitterEntity::GiveRandomReward(NetIdentity& ship) const {
   const auto& reward = rewards[kind];
   const int count = random.IntIncluding(reward.low, reward.high);
 
-  auto* database = GetWorld().FindFirst<DatabaseManager>();
   if (kind == SpeedStones) ship.Get<PlayerInventory>()->AddAmmo("speed_stone", count);
   if (kind == Harpoons) ship.Get<PlayerInventory>()->AddHarpoon("harpoon_steel", count);
-  if (database && kind >= SpeedStones) database->MarkDirty(ship.GetObject());
-  if (database && kind < SpeedStones)
+  if (kind >= SpeedStones)
+    MarkDirty(ship.GetObject());
+  else if (auto* database = GetWorld().FindFirst<DatabaseManager>())
     database->AddPlayerRewardAsync(ShipIdentity::PlayerIdOf(ship), kind == Gold ? count : 0,
                                    kind == Pearls ? count : 0, kind == Exp ? count : 0);
 

@@ -265,8 +265,8 @@ void DatabaseManager::MarkDirty(Object& player) {
   dirty.push_back(*ship);
 }
 
-void DatabaseManager::MarkDirty(int playerId) {
-  if (auto* ship = ShipOf(playerId)) MarkDirty(ship->GetObject());
+void MarkDirty(Object& player) {
+  if (auto* db = player.GetWorld().FindFirst<DatabaseManager>()) db->MarkDirty(player);
 }
 
 void DatabaseManager::FlushDirtyPlayers() { toSave = dirty.size(); }

@@ -25,7 +25,7 @@ class SaveQueue;
 // on the main thread.
 //
 // While a player has a ship in the world, also an offline one, the ship's values are the truth and
-// reach the database behind it. Who changes something that lasts calls MarkDirty.
+// reach the database behind it.
 class DatabaseManager : public Component {
  public:
   DatabaseManager();
@@ -111,9 +111,7 @@ class DatabaseManager : public Component {
   // Adds to what the hall of fame counts, a moment later: see rankings/player_records.h.
   void Count(int playerId, int64_t PlayerRecords::*record, int amount);
 
-  // The player is saved within the next 15 seconds, as it is then.
-  void MarkDirty(Object& player);
-  void MarkDirty(int playerId);
+  void MarkDirty(Object& player);  // the free function of that name calls it
   // Saves the player as it is now. Call it before the ship leaves the world.
   void SaveAllPlayerDataDirect(Object& player);
   // The same during the shutdown; before, MarkDirty is enough and this does nothing.

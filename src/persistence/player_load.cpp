@@ -1,34 +1,35 @@
 #include "persistence/player_load.h"
 
+#include "engine/text.h"
 #include "persistence/accounts.h"
 #include "persistence/table_rows.h"
 
-static void ReadPlayerData(const DatabaseRow& row, PlayerLoadResult& player) {
-  for (auto [column, value] : {std::pair("gold", &player.gold), std::pair("pearls", &player.pearls),
-                               std::pair("exp", &player.exp), std::pair("hp", &player.hp)})
-    *value = row.Get<int32_t>(column);
-
-  const auto read = [&](const char* column, auto& value) { value = row.Get(column, value); };
-  read("map_id", player.mapId);
-  read("pos_x", player.posX);
-  read("pos_y", player.posY);
-  read("selected_ammo", player.selectedAmmo);
-  read("selected_harpoon", player.selectedHarpoon);
-  read("equipped_elite", player.equippedElite);
-  read("elite_points", player.elitePoints);
-  read("worn_elite", player.wornElite);
-  read("pirate_count", player.pirateCount);
-  read("pirate_storage", player.pirateStorage);
-  read("pirate_level2_count", player.pirateLevel2Count);
-  read("pirate_level2_storage", player.pirateLevel2Storage);
-  read("player_level", player.playerLevel);
-  read("seer_vision_remaining", player.seerVisionRemaining);
-  read("gunpowder_active", player.gunpowderActive);
-  read("armor_active", player.armorActive);
-  read("bp_medal_visible", player.bpMedalVisible);
-  read("early_pirate_badge_visible", player.earlyPirateBadgeVisible);
-  read("premium_until", player.premiumUntilUnix);
-  read("premium_trial_granted", player.premiumTrialGranted);
+// The columns of player_data that are loaded, and what each is loaded into.
+static void ForEachColumn(PlayerState& player, auto&& column) {
+  column("gold", player.gold);
+  column("pearls", player.pearls);
+  column("exp", player.exp);
+  column("hp", player.hp);
+  column("map_id", player.mapId);
+  column("pos_x", player.posX);
+  column("pos_y", player.posY);
+  column("selected_ammo", player.selectedAmmo);
+  column("selected_harpoon", player.selectedHarpoon);
+  column("equipped_elite", player.equippedElite);
+  column("elite_points", player.elitePoints);
+  column("worn_elite", player.wornElite);
+  column("pirate_count", player.pirateCount);
+  column("pirate_storage", player.pirateStorage);
+  column("pirate_level2_count", player.pirateLevel2Count);
+  column("pirate_level2_storage", player.pirateLevel2Storage);
+  column("player_level", player.playerLevel);
+  column("seer_vision_remaining", player.seerVisionRemaining);
+  column("gunpowder_active", player.gunpowderActive);
+  column("armor_active", player.armorActive);
+  column("bp_medal_visible", player.bpMedalVisible);
+  column("early_pirate_badge_visible", player.earlyPirateBadgeVisible);
+  column("premium_until", player.premiumUntilUnix);
+  column("premium_trial_granted", player.premiumTrialGranted);
 }
 
 static std::vector<DatabaseRow> SelectIfTableExists(DatabaseConnection& db,
@@ -49,18 +50,16 @@ PlayerLoadResult ReadPlayer(DatabaseConnection& db, int playerId) {
   player.earlyPirateBadgeVisible = isEarlyPlayer;
   player.bpMedalVisible = !isEarlyPlayer;
 
-  const auto rows = SelectExisting(
-      db,
-      "gold, pearls, exp, hp, map_id, pos_x, pos_y, selected_ammo, selected_harpoon, "
-      "equipped_elite, elite_points, worn_elite, pirate_count, pirate_storage, "
-      "pirate_level2_count, pirate_level2_storage, player_level, seer_vision_remaining, "
-      "gunpowder_active, armor_active, bp_medal_visible, early_pirate_badge_visible, "
-      "premium_until, premium_trial_granted",
-      "FROM player_data WHERE player_id=@id", {{"id", playerId}});
-  if (rows.empty())
-    CreateStartingPlayerDataIfMissing(db, playerId);
-  else
-    ReadPlayerData(rows[0], player);
+  std::string columns = "player_id";
+  ForEachColumn(player, [&](const char* name, auto&) { columns += Concat(", ", name); });
+  const auto rows =
+      SelectExisting(db, columns, "FROM player_data WHERE player_id=@id", {{"id", playerId}});
+  if (rows.empty()) CreateStartingPlayerDataIfMissing(db, playerId);
+  for (const auto& row : rows) {
+    ForEachColumn(player, [&](const char* name, auto& value) { value = row.Get(name, value); });
+    // A first value in place of one of these would be a gift: without them it throws.
+    for (const char* needed : {"gold", "pearls", "exp", "hp"}) row.Get<int32_t>(needed);
+  }
   if (!isEarlyPlayer || player.bpMedalVisible) player.earlyPirateBadgeVisible = false;
 
   for (const auto& row :

@@ -41,6 +41,10 @@ class SavedPart {
   ~SavedPart() = default;
 };
 
+// Who changes such a value calls this: the player is saved within the next 15 seconds, as it is
+// then.
+void MarkDirty(Object& player);
+
 // The component that holds a player's gold, pearls and experience. Only DatabaseManager pays into
 // it this way; everybody else grants through DatabaseManager::AddPlayerRewardAsync.
 class Purse {

@@ -5,7 +5,7 @@
 #include "combat/player_health.h"
 #include "engine/text.h"
 #include "engine/world.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/come_to_rest.h"
 #include "player/player_elite.h"
 #include "world/ship_route_move.h"
@@ -21,7 +21,7 @@ void EliteUI::ChangeElite(Change change, int level) {
 Routine EliteUI::ChangeAtRest(Change change, int level) {
   co_await ComeToRest(*Get<ShipRouteMove>());
   TargetEliteResult((this->*change)(level));
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 std::string EliteUI::Equip(int level) {
@@ -41,11 +41,6 @@ std::string EliteUI::Wear(int level) {
   if (def && !elite.OwnsElite(level)) return "Nuk e ke blere kete dizejn!";
   elite.SetWornElite(level);
   return def ? Concat("Veshe dizenjin ", def->displayName, "!") : "Dizenja u ndryshua.";
-}
-
-void EliteUI::ToggleEliteWindow() {
-  isWindowOpen = !isWindowOpen;
-  status.clear();
 }
 
 void EliteUI::ShowResult(std::string message) {

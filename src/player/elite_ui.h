@@ -14,8 +14,6 @@ class EliteUI : public NetComponent {
   Command<int> CmdWearElite{this, &EliteUI::OnWearElite};    // the look
 
   // On the owner's client.
-  void ToggleEliteWindow();
-  bool IsEliteWindowOpen() const { return isWindowOpen; }
   const std::string& StatusMessage() const;  // the last answer, for some seconds
   static Sprite GetEliteIcon(int level);     // none for an unknown ship
 
@@ -31,7 +29,6 @@ class EliteUI : public NetComponent {
   void ShowResult(std::string message);
   ToClient<std::string> TargetEliteResult{this, &EliteUI::ShowResult};
 
-  bool isWindowOpen = false;
   std::string status;
   Cooldown statusTime;
 };

@@ -5,7 +5,7 @@
 #include "combat/npc_click_attack.h"
 #include "combat/player_health.h"
 #include "engine/world.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/come_to_rest.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
@@ -29,7 +29,7 @@ void InventoryUI::DeleteOldCannon(std::string itemId) {
   auto* inventory = Get<PlayerInventory>();
   if (!inventory || PlayerInventory::IsValidCannon(itemId)) return;
   inventory->RemoveAllFromStorage(itemId);
-  Save();
+  MarkDirty(GetObject());
 }
 
 void InventoryUI::EquipAll() {
@@ -82,12 +82,8 @@ void InventoryUI::ToggleInventory() {
 }
 
 void InventoryUI::ConfirmChange() const {
-  Save();
+  MarkDirty(GetObject());
   TargetShowEquipmentChangeCharge();
-}
-
-void InventoryUI::Save() const {
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
 }
 
 void InventoryUI::ShowEquipmentChangeCharge() {

@@ -39,7 +39,6 @@ class InventoryUI final : public NetComponent {
   void Wear(int level);
   void Select(int level);
 
-  void Save() const;
   void ConfirmChange() const;
   void ShowEquipmentChangeCharge();
   ToClient<> TargetShowEquipmentChangeCharge{this, &InventoryUI::ShowEquipmentChangeCharge};

@@ -32,7 +32,7 @@ void QuestManager::EnsureDailyQuestResetIfNeeded(int questIndex) {
 void QuestManager::SetProgress(int questIndex, const QuestProgress& next) {
   if (next == progress[questIndex]) return;
   progress.Set(questIndex, next);
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 void QuestManager::Count(Deed deed, std::string_view whom, int amount) {

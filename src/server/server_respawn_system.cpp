@@ -7,7 +7,7 @@
 #include "market/elite_def.h"
 #include "net/net_server.h"
 #include "net/record.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_elite.h"
 #include "player/player_inventory.h"
 #include "protocol/presence_messages.h"
@@ -58,6 +58,6 @@ void ServerRespawnSystem::ReturnToSea(Connection& client, int hitPoints) {
   health.ServerRespawn(std::max(hitPoints, 1));
   const Vec2 place = beforeEvent ? beforeEvent->position : MapZoneManager::RandomPlaceOn(mapId);
   ship.Get<MapZoneManager>()->ServerTeleportToMap(mapId, place.x, place.y);
-  GetWorld().FindFirst<DatabaseManager>()->MarkDirty(ship.GetObject());
+  MarkDirty(ship.GetObject());
   client.Send(RespawnResponseMessage{true, "Respawn successful!"});
 }

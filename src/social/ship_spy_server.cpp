@@ -7,7 +7,7 @@
 #include "engine/world.h"
 #include "net/net_server.h"
 #include "net/record.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_currency.h"
 #include "player/server_economy_action_guard.h"
 #include "protocol/chat_messages.h"
@@ -60,7 +60,7 @@ static ShipSpyResponseMessage Spy(Object& spy, std::string_view query) {
   if (!action) return {};
 
   purse->RemovePearls(pearlCost);
-  if (auto* database = spy.GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(spy);
+  MarkDirty(spy);
   const auto& identity = *ship->Get<ShipIdentity>();
   const std::string& mapId = ship->Get<MapZoneManager>()->currentMapId;
   return {.found = true,

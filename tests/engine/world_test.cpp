@@ -101,7 +101,6 @@ TEST_F(WorldTest, ListenersDieWithTheirOwner) {
   clicked();
   clicked();
   EXPECT_EQ(clicks, 1);
-  EXPECT_FALSE(clicked.HasListeners());
 }
 
 struct Guard {

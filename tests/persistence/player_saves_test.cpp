@@ -10,6 +10,7 @@
 #include "engine/clock.h"
 #include "engine/log.h"
 #include "persistence/database_line.h"
+#include "persistence/full_player.h"
 #include "persistence/player_ledger.h"
 #include "persistence/saving_server.h"
 
@@ -26,49 +27,14 @@ static std::shared_ptr<PlayerSavePayload> Snapshot(int playerId, uint64_t versio
 }
 
 TEST_F(PlayerSaves, EverythingSavedIsLoadedAgain) {
-  auto player = Snapshot(101, 1, 5);
-  static_cast<PlayerState&>(*player) = {5,
-                                        6,
-                                        7,
-                                        0,
-                                        "2-3",
-                                        1.5f,
-                                        -2.5f,
-                                        {{"a", 1}},
-                                        {{"b", 2}},
-                                        {{"c", 3}},
-                                        {{"d", 4}},
-                                        {{"a", 5}},
-                                        {{"f", 6}},
-                                        {{"g", 7}},
-                                        {{"h", 8}},
-                                        {{"i", 9}},
-                                        {{"j", 10}, {"k", 11}},
-                                        "ammo",
-                                        "harpoon",
-                                        {3, 66},
-                                        66,
-                                        12,
-                                        3,
-                                        13,
-                                        14,
-                                        15,
-                                        16,
-                                        4,
-                                        {{"quest", 1, 2, 3, 4, 5, 6'000'000'000}},
-                                        1.7e9,
-                                        true,
-                                        true,
-                                        false,
-                                        false,
-                                        7'000'000'000,
-                                        true};
+  auto player = Snapshot(57, 1);
+  static_cast<PlayerState&>(*player) = FullPlayer();
   PlayerLedger ledger(connectionString);
   ledger.Add(player);
-  ledger.Write(101);
-  const auto loaded = ledger.Load(101);
+  ledger.Write(57);
+  const auto loaded = ledger.Load(57);
   EXPECT_EQ(loaded.error, "");
-  EXPECT_EQ(static_cast<const PlayerState&>(loaded), *player);
+  ExpectSame(loaded, *player);
 
   auto later = std::make_shared<PlayerSavePayload>(*player);
   later->version = 2;
@@ -77,12 +43,16 @@ TEST_F(PlayerSaves, EverythingSavedIsLoadedAgain) {
   later->rocketItems = {};
   later->ownedElites = {66};
   later->questData = {};
+  later->earlyPirateBadgeVisible = false;
   ledger.Add(later);
-  const auto again = ledger.Load(101);  // writes what is due first
+  const auto again = ledger.Load(57);  // writes what is due first
   EXPECT_EQ(again.activeItems, (std::vector<InventoryItemData>{{"a", INT32_MAX}}));
   EXPECT_TRUE(again.rocketItems.empty() && again.questData.empty());
   EXPECT_EQ(again.ownedElites, std::vector<int32_t>{66});
-  EXPECT_EQ(again.mapId + again.selectedAmmo + again.selectedHarpoon, "2-3ammoharpoon");
+  EXPECT_FALSE(again.earlyPirateBadgeVisible);
+  EXPECT_EQ(again.mapId, player->mapId);
+  EXPECT_EQ(again.selectedAmmo, player->selectedAmmo);
+  EXPECT_EQ(again.selectedHarpoon, player->selectedHarpoon);
 }
 
 TEST_F(PlayerSaves, LoadingToleratesOldTablesButNoLostValues) {
@@ -100,6 +70,7 @@ TEST_F(PlayerSaves, LoadingToleratesOldTablesButNoLostValues) {
   auto old = PlayerLedger(connectionString).Load(101);
   EXPECT_EQ(old.error, "");
   EXPECT_EQ(old.gold, 1);
+  EXPECT_FALSE(old.bpMedalVisible);
   EXPECT_FALSE(old.earlyPirateBadgeVisible) << "only for the first hundred";
   db.Execute("UPDATE player_data SET player_id=57");
   EXPECT_TRUE(PlayerLedger(connectionString).Load(57).earlyPirateBadgeVisible);

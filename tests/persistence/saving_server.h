@@ -1,7 +1,4 @@
 #pragma once
-#include <thread>
-
-#include "engine/clock.h"
 #include "engine/world.h"
 #include "persistence/database_manager.h"
 #include "persistence/schema.h"
@@ -36,13 +33,8 @@ struct SavingServer {
   }
 
   void Frame() { world.Step(0.016); }
-  void WaitUntil(auto&& condition) {
-    const Stopwatch watch;
-    while (!condition()) {
-      ASSERT_LT(watch.Seconds(), 20);
-      Frame();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+  void WaitUntil(auto&& condition, std::source_location line = std::source_location::current()) {
+    StepUntil(condition, line, [this] { Frame(); });
   }
 
   TestShip& NewShip(int playerId) {

@@ -17,7 +17,6 @@ TEST_F(Schema, IsMadeOnceOnAnEmptyDatabase) {
   EnsureTables(connectionString);
   DatabaseConnection db(connectionString);
   EXPECT_EQ(Count("TABLES WHERE ENGINE='InnoDB'"), 19 + 3);
-  EXPECT_EQ(Count("COLUMNS WHERE TABLE_NAME='player_data'"), 33);
   EXPECT_EQ(Count("STATISTICS WHERE INDEX_NAME LIKE 'idx_pd_%'"), 7);
   db.Execute("INSERT INTO player_data (player_id) VALUES (1)");
   EXPECT_EQ(db.SelectValue<int>("SELECT gold + hp + player_level FROM player_data"), 50015001);

@@ -5,9 +5,23 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <source_location>
 #include <string>
+#include <thread>
 
+#include "engine/clock.h"
+#include "engine/text.h"
 #include "persistence/database.h"
+
+// Steps until the condition holds. The database works meanwhile, on the real clock. Who waits in
+// vain ends the test.
+void StepUntil(auto&& condition, const std::source_location& line, auto&& step) {
+  for (const Stopwatch watch; !condition(); step()) {
+    if (watch.Seconds() > 60)
+      throw std::runtime_error(Concat(line.file_name(), ':', line.line(), ": waited in vain"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
 
 // Gives each test an empty schema of its own on the server named by GAME_DB_CONNECTION, and points
 // that variable at it, so a game server started by the test finds it too.

@@ -1,6 +1,7 @@
 #include "combat/player_health.h"
 #include "engine/clock.h"
 #include "engine/text.h"
+#include "persistence/full_player.h"
 #include "persistence/player_save.h"
 #include "player/player_currency.h"
 #include "player/player_elite.h"
@@ -60,16 +61,12 @@ TEST_F(LoadedPlayer, EverythingIsBackAfterARestart) {
 }
 
 TEST_F(LoadedPlayer, WhoOnlyLooksAroundLosesNothing) {
-  PlayerSavePayload before;
-  before.playerId = PlayerSession::playerId;
-  before.gold = 11;
-  before.pearls = 22;
-  before.exp = 33;
-  before.hp = 44;
+  PlayerSavePayload before{FullPlayer(), PlayerSession::playerId};
+  for (const auto& slot : inventorySlots) (before.*slot.items).clear();
+  before.equipmentItems = {{"equip_armor", 1}, {"equip_gunpowder", 2}};
   before.mapId = "2-1";
   before.posX = 299.5f;
   before.posY = 12.5f;
-  before.equipmentItems = {{"equip_gunpowder", 2}};
   before.selectedAmmo = "ammo_flares";
   before.selectedHarpoon = "harpoon_iron";
   before.ownedElites = {2, 97};
@@ -77,20 +74,12 @@ TEST_F(LoadedPlayer, WhoOnlyLooksAroundLosesNothing) {
   before.elitePoints = 81000;
   before.wornElite = 97;
   before.pirateCount = 5;
-  before.pirateStorage = 6;
-  before.pirateLevel2Count = 7;
-  before.pirateLevel2Storage = 8;
   before.playerLevel = 3;
   before.questData = {{"quest_1_1", 1, 2, 3, 4, 5}};
-  before.seerVisionRemaining = double(UtcSeconds() + 100);
-  before.gunpowderActive = true;
-  before.premiumUntilUnix = 99;
-  before.premiumTrialGranted = true;
   DatabaseConnection db(connectionString);
   WritePlayer(db, before, {});
   { PlayerSession session; }
-  const PlayerState after = ReadPlayer(db, before.playerId);
-  EXPECT_EQ(after, before);
+  ExpectSame(ReadPlayer(db, before.playerId), before);
 }
 
 TEST_F(LoadedPlayer, TheSunkAreStillSunk) {

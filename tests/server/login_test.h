@@ -1,9 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <list>
-#include <thread>
 
-#include "engine/clock.h"
 #include "engine/digest.h"
 #include "engine/log.h"
 #include "engine/world.h"
@@ -143,14 +141,8 @@ class GameServerTest : public DatabaseTest {
   void StepFor(double seconds) {
     for (double end = time + seconds - 0.001; time < end;) Step();
   }
-  // Steps until it holds. The database works meanwhile, on the real clock.
-  void WaitUntil(auto&& condition) {
-    const Stopwatch watch;
-    while (!condition() && watch.Seconds() < 60) {
-      Step();
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    ASSERT_TRUE(condition());
+  void WaitUntil(auto&& condition, std::source_location line = std::source_location::current()) {
+    StepUntil(condition, line, [this] { Step(); });
   }
 
   TestPlayer& Connect(WorldSetup setup = {}) {

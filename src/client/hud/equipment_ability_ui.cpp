@@ -1,7 +1,7 @@
 #include "client/hud/equipment_ability_ui.h"
 
 #include "engine/world.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_inventory.h"
 #include "world/server_tropical_system.h"
 
@@ -25,6 +25,6 @@ void EquipmentAbilityUI::UseTicket(Connection& player) {
   if (!event || !Get<PlayerInventory>()->HasEquipment(ticketId)) return;
   event->RequestEnter(player, [ship = Ref(GetObject())] {
     if (!ship || !ship->Get<PlayerInventory>()->ConsumeEquipment(ticketId, 1)) return;
-    if (auto* database = World::Current().FindFirst<DatabaseManager>()) database->MarkDirty(*ship);
+    MarkDirty(*ship);
   });
 }

@@ -1,7 +1,7 @@
 #include "client/menus/crew_menu_ui.h"
 
 #include "engine/world.h"
-#include "persistence/database_manager.h"
+#include "persistence/player_snapshot.h"
 #include "player/player_inventory.h"
 
 static const Registered<CrewMenuUI> registered;
@@ -21,7 +21,7 @@ void CrewMenuUI::MovePiratesToEquipped(std::string pirateId, int count) {
   auto& crew = *Get<PlayerInventory>();
   if (IsLevel(pirateId) ? crew.MovePiratesToEquipped(count, pirateId == "pirate_l2")
                         : crew.MovePiratesToEquipped(count))
-    Save();
+    MarkDirty(GetObject());
 }
 
 void CrewMenuUI::MovePiratesToStorage(std::string pirateId, int count) {
@@ -29,23 +29,19 @@ void CrewMenuUI::MovePiratesToStorage(std::string pirateId, int count) {
   auto& crew = *Get<PlayerInventory>();
   if (IsLevel(pirateId) ? crew.MovePiratesToStorage(count, pirateId == "pirate_l2")
                         : crew.MovePiratesToStorage(count))
-    Save();
+    MarkDirty(GetObject());
 }
 
 void CrewMenuUI::EquipAllPirates() {
   if (!MayMove()) return;
   Get<PlayerInventory>()->MoveAllPiratesToEquipped();
-  Save();
+  MarkDirty(GetObject());
 }
 
 void CrewMenuUI::EjectAllPirates() {
   if (!MayMove()) return;
   Get<PlayerInventory>()->MoveAllPiratesToStorage();
-  Save();
-}
-
-void CrewMenuUI::Save() const {
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 bool CrewMenuUI::Move(const std::string& pirateId, int count, bool isAboard) {

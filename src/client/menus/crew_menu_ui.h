@@ -22,7 +22,6 @@ class CrewMenuUI final : public NetComponent {
   void EquipAllPirates();
   void EjectAllPirates();
   bool MayMove(int count = 1);
-  void Save() const;
 
   static constexpr double pauseBetweenOrders = 1.5;
   Cooldown ordering;  // on the client, too: what would be refused isn't sent

@@ -93,7 +93,7 @@ void ShipMenuUI::ConfirmSails() const {
 
 void ShipMenuUI::ConfirmChange() const {
   TargetShowEquipmentChangeCharge();
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 void ShipMenuUI::SetBadgeVisibility(bool isBattlePoints, bool isEarlyPirate) {
@@ -101,7 +101,7 @@ void ShipMenuUI::SetBadgeVisibility(bool isBattlePoints, bool isEarlyPirate) {
   auto& captain = *Get<ShipIdentity>();
   captain.SetBpMedalVisible(isBattlePoints);
   captain.SetEarlyPirateBadgeVisible(isEarlyPirate && !isBattlePoints);
-  if (auto* database = GetWorld().FindFirst<DatabaseManager>()) database->MarkDirty(GetObject());
+  MarkDirty(GetObject());
 }
 
 void ShipMenuUI::RequestUsernameChange(std::string newUsername) {

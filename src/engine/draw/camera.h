@@ -25,5 +25,4 @@ class Camera : public Component {
   Affine ToScreen() const;
   Vec2 WorldToScreen(Vec3 world) const { return ToScreen()(world.XY()); }
   Vec3 ScreenToWorld(Vec2 screen) const;
-  Vec3 ViewportToWorld(Vec2 fraction) const { return Vec3(View().At(fraction)); }
 };
