@@ -103,7 +103,7 @@ void SaveQueue::TellOfFailure(int playerId, const char* error) {
   isOutage = true;
   nextWarning = Clock::now() + warningInterval;
   LogWarning("Players are not saved at the moment: ", error,
-             ". The server goes on, and saves everything as soon as it can.");
+             ". Everything is saved as soon as the database takes it.");
 }
 
 void SaveQueue::TellOfSuccess(int playerId) {
