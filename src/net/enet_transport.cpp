@@ -73,7 +73,7 @@ class ENetPacketHost : public PacketHost {
 
   static Entry* EntryOf(const ENetPeer& peer) { return static_cast<Entry*>(peer.data); }
   static int Examine(ENetHost* host, ENetEvent*);
-  static bool HasPlaceForNewcomer(ENetHost& host);
+  static bool MakePlaceForNewcomer(ENetHost& host);
   static void RepeatSoon(ENetPeer& peer);
   static bool HasTooMuchOutOfTurn(const ENetPeer& peer);
 
@@ -131,7 +131,7 @@ int ENetPacketHost::Examine(ENetHost* host, ENetEvent*) {
   const std::span data(host->receivedData, host->receivedDataLength);
   if (data.size() < 2) return 1;
   const size_t id = (data[0] << 8 | data[1]) & ENET_PROTOCOL_MAXIMUM_PEER_ID;
-  if (id == ENET_PROTOCOL_MAXIMUM_PEER_ID) return !HasPlaceForNewcomer(*host);
+  if (id == ENET_PROTOCOL_MAXIMUM_PEER_ID) return !MakePlaceForNewcomer(*host);
   if (id >= host->peerCount) return 1;
   ENetPeer& peer = host->peers[id];
   if (peer.earliestTimeout) RepeatSoon(peer);
@@ -142,7 +142,7 @@ int ENetPacketHost::Examine(ENetHost* host, ENetEvent*) {
 // address may have a place for every four that are free, so it can't take them all. Once it has
 // that many, or none is free, newcomers replace those who have not answered, and honest clients ask
 // again.
-bool ENetPacketHost::HasPlaceForNewcomer(ENetHost& host) {
+bool ENetPacketHost::MakePlaceForNewcomer(ENetHost& host) {
   size_t opening = 0, free = 0;
   ENetPeer *silent = nullptr, *silentNeighbour = nullptr;
   for (ENetPeer& peer : std::span(host.peers, host.peerCount)) {
