@@ -23,8 +23,8 @@ constexpr size_t mostPendingPerPeer = 1 << 20;  // bytes of packets that have co
 // Beside those of the open connections: many may come at once, and those above the limit are let in
 // just far enough to be told.
 constexpr int placesToOpen = 500;
-constexpr size_t fewestOpening = 3;    // an address may always have that many under way
-constexpr size_t mostOutOfTurn = 256;  // packets of a peer; an honest one has some 90 on the way
+constexpr size_t fewestOpening = 3;     // an address may always have that many under way
+constexpr size_t mostOutOfTurn = 1024;  // packets of a peer; 15 s of waiting for one bring 900
 constexpr int mostRounds = 64;  // ENet stops at each newcomer, and a flood must not hold the thread
 constexpr int serverBuffer = 4 << 20;  // of the socket: all clients may send at once
 
@@ -134,7 +134,7 @@ int ENetPacketHost::Examine(ENetHost* host, ENetEvent*) {
   if (id == ENET_PROTOCOL_MAXIMUM_PEER_ID) return !MakePlaceForNewcomer(*host);
   if (id >= host->peerCount) return 1;
   ENetPeer& peer = host->peers[id];
-  if (peer.earliestTimeout) RepeatSoon(peer);
+  RepeatSoon(peer);
   return HasTooMuchOutOfTurn(peer);
 }
 
@@ -171,8 +171,9 @@ bool ENetPacketHost::MakePlaceForNewcomer(ENetHost& host) {
   return silent;
 }
 
-// ENet doubles the pause before each repetition: after an outage the line would stay dead for as
-// long again. Whoever is heard of gets what he missed.
+// After a pause of either program ENet believes that the line is slow, and it doubles the wait
+// before each repetition: the line would stay dead for as long again. Whoever is heard of gets what
+// he missed.
 void ENetPacketHost::RepeatSoon(ENetPeer& peer) {
   const uint32_t longest = std::max<uint32_t>(500, 2 * peer.roundTripTime);
   const ENetList& sent = peer.sentReliableCommands;

@@ -437,7 +437,7 @@ TEST(LoopbackTransport, WhoSendsTooMuchOutOfTurnIsNotHeard) {
   server->Start("127.0.0.1", 0);
   Stranger stranger(server->Port());
   ++stranger.server->channels[0].outgoingReliableSequenceNumber;  // one is missing for ever
-  constexpr size_t count = 1000;
+  constexpr size_t count = 4000;
   for (size_t i = 0; i < count; ++i)
     enet_peer_send(stranger.server, 0, enet_packet_create("", 1, ENET_PACKET_FLAG_RELIABLE));
   ENetEvent event;
