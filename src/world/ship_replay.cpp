@@ -114,8 +114,9 @@ void ShipReplay::StartAtServer(const ShipRouteUpdateMessage& message) {
   Sail(float(std::max(NetworkTime() - message.serverTime, 0.0)));
 }
 
-void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason) {
+void ShipReplay::OnStopCall(Vec2 finalPosition, std::string_view reason, int version) {
   helm.OnRouteAnswer();
+  if (version < lastVersion) return;  // it ends an older voyage
   const bool isResync = std::exchange(expectsResync, false);
   if (!isResync && reason.starts_with("route-finished") && route.IsUnderWay()) {
     // The ship is nearly there, and arrives by itself.

@@ -21,7 +21,7 @@ class ShipReplay {
   Vec2 Heading() const { return route.Heading(); }
 
   void OnRoute(const ShipRouteUpdateMessage& message);
-  void OnStopCall(Vec2 finalPosition, std::string_view reason);
+  void OnStopCall(Vec2 finalPosition, std::string_view reason, int version);
   void OnReconcile(Vec2 position, uint32_t number);
   // Puts the ship where the server has it, and sails on from there.
   void StartAtServer(const ShipRouteUpdateMessage& message);

@@ -159,9 +159,9 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (netMoving)
     voyage.SendRoute(PackedRoute::maxCells, target);
   else if (target)
-    RpcStopMove.To(*target, GetObject().Position(), "resync-idle");
+    RpcStopMove.To(*target, GetObject().Position(), "resync-idle", voyage.RouteVersion());
   else
-    RpcStopMove(GetObject().Position(), "resync-idle");
+    RpcStopMove(GetObject().Position(), "resync-idle", voyage.RouteVersion());
 }
 
 void ShipRouteMove::OnResyncRequest(Connection& client) {
@@ -238,8 +238,8 @@ void ShipRouteMove::RequestResyncFromServer() {
   if (IsLocalPlayer()) replay.helm.AskForEverything();
 }
 
-void ShipRouteMove::OnStopCall(Vec3 finalPos, std::string reason) {
-  replay.OnStopCall(finalPos.XY(), reason);
+void ShipRouteMove::OnStopCall(Vec3 finalPos, std::string reason, int version) {
+  replay.OnStopCall(finalPos.XY(), reason, version);
 }
 void ShipRouteMove::OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY) {
   replay.helm.OnAnswer(number, accepted, {cellX, cellY});

@@ -103,7 +103,7 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   void OnOwnerOrder(Vec2 target, uint32_t number, uint32_t epoch);
   void OnResyncRequest(Connection& client);
   void OnReport(Vec3 drawnAt, double time) { watch.OnReport(drawnAt.XY(), time); }
-  void OnStopCall(Vec3 finalPos, std::string reason);
+  void OnStopCall(Vec3 finalPos, std::string reason, int version);
   void OnTargetAck(uint32_t number, bool accepted, int cellX, int cellY);
   void OnHardResync();
   void OnReconcile(Vec3 position, uint32_t number);
@@ -114,7 +114,7 @@ class ShipRouteMove final : public ShipIdentity, public VisibleCourse {
   Command<> CmdRequestResync{this, &ShipRouteMove::OnResyncRequest, NetCall::OwnerAnyTime};
   Command<Vec3, double> CmdReportClientVisualState{this, &ShipRouteMove::OnReport,
                                                    Channel::Unreliable};
-  ToObservers<Vec3, std::string> RpcStopMove{this, &ShipRouteMove::OnStopCall};
+  ToObservers<Vec3, std::string, int> RpcStopMove{this, &ShipRouteMove::OnStopCall};
   ToClient<uint32_t, bool, int, int> TargetAck{this, &ShipRouteMove::OnTargetAck,
                                                Channel::Unreliable};
   ToClient<> TargetPrepareHardResync{this, &ShipRouteMove::OnHardResync};

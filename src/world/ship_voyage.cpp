@@ -50,7 +50,7 @@ void ShipVoyage::Stop(std::string_view reason) {
   route.Stop();
   ship.netMoving = false;
   ship.netMoveDir = {};
-  ship.RpcStopMove(ship.GetObject().Position(), std::string(reason));
+  ship.RpcStopMove(ship.GetObject().Position(), std::string(reason), routeVersion);
 }
 
 void ShipVoyage::Tick(float seconds) {

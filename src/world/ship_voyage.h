@@ -25,6 +25,8 @@ class ShipVoyage {
   // To all observers unless there is a receiver.
   void SendRoute(int maxCells, Connection* receiver = nullptr, Channel channel = Channel::Reliable);
 
+  int RouteVersion() const { return routeVersion; }
+
  private:
   void Sail(float seconds);
   void TellPosition();

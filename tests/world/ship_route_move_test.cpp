@@ -189,6 +189,28 @@ TEST(Sailing, ArrivedShipsStay) {
   }
 }
 
+TEST(Sailing, ShipsSentOnSoonAfterTheirArrivalDoNotLeap) {
+  Sea sea;
+  sea.network.delay = 0.15;
+  sea.network.loss = 0.1;
+  World& own = sea.Join();
+  sea.StepFor(3);
+  const ShipRouteMove& shown = sea.OwnShip(own);
+  Vec2 before = Sea::PlaceOf(shown);
+  float leap = 0;
+  const auto look = [&] {
+    const Vec2 now = Sea::PlaceOf(shown);
+    leap = std::max(leap, Distance(now, std::exchange(before, now)));
+  };
+  for (int i = 0; i < 200; ++i) {
+    const Vec2 target{i % 2 ? 0.f : 4.f, 0.25f};
+    sea.Click(own, target);
+    EXPECT_TRUE(sea.Until([&] { return look(), Distance(before, target) < 0.01f; })) << i;
+    sea.StepFor(0.3 + i % 5 * 0.1, look);
+  }
+  EXPECT_LT(leap, 0.25f);
+}
+
 TEST(Sailing, StoppedShipsStay) {
   Sea sea;
   sea.network.delay = 0.15;
