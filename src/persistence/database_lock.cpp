@@ -70,6 +70,16 @@ DatabaseLock::~DatabaseLock() {
   if (holder) Confirmed().trustedUntil.erase(connectionString);
 }
 
+// Somebody may have put back a backup that doesn't know this server, or is older than the table.
+static int64_t LatestRun(DatabaseConnection& db) {
+  try {
+    return db.SelectValue<int64_t>("SELECT MAX(id) FROM server_runs").value_or(0);
+  } catch (const DatabaseError& error) {
+    if (error.number != DatabaseError::UnknownTable) throw;
+    return 0;
+  }
+}
+
 bool DatabaseLock::TryTake(int patienceSeconds) {
   auto db = std::make_unique<DatabaseConnection>(connectionString);
   // It closes this connection too at the end, since its settings differ from those of others.
@@ -78,16 +88,21 @@ bool DatabaseLock::TryTake(int patienceSeconds) {
   const bool isTaken =
       db->SelectValue<int>("SELECT GET_LOCK(LEFT(CONCAT('tidewake ', DATABASE()), 64), @patience)",
                            {{"patience", patienceSeconds}}) == 1;
-  // After an outage the database may still hold it for the old connection.
-  if (run) isLost = db->SelectValue<int64_t>("SELECT MAX(id) FROM server_runs") != run;
+  const int64_t latest = LatestRun(*db);
+  // After an outage the database may still hold the lock for the old connection.
+  isLost = run && latest > run;
   if (!isTaken || isLost) return false;
   TrustUntil(connectionString, asked + trustedSeconds);
   if (!run) {
+    const auto now = db->SelectValue<int64_t>(
+        "SELECT TIMESTAMPDIFF(MICROSECOND, '1970-01-01', UTC_TIMESTAMP(6))");
+    run = std::max(*now, latest + 1);
+  }
+  if (latest < run) {
     db->Execute(
         "CREATE TABLE IF NOT EXISTS server_runs (id BIGINT AUTO_INCREMENT PRIMARY KEY, "
         "began TIMESTAMP NOT NULL DEFAULT CURRENT_TIMESTAMP)");
-    db->Execute("INSERT INTO server_runs () VALUES ()");
-    run = db->LastInsertedId();
+    db->Execute("INSERT INTO server_runs (id) VALUES (@run)", {{"run", run}});
   }
   holder = std::move(db);
   return true;

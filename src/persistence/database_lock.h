@@ -35,7 +35,9 @@ class DatabaseLock {
 
   const std::string connectionString;
   std::unique_ptr<DatabaseConnection> holder;
-  int64_t run = 0;  // its number among the servers that this database has had
+  // Microseconds, by the database's clock, at which this server began. A later one on the same data
+  // has a higher number, even if the clock was put back or the data is an old backup's.
+  int64_t run = 0;
   std::atomic<bool> isLost = false;
   std::mutex mutex;
   std::condition_variable wake;

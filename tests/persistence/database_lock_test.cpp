@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "persistence/database_line.h"
+#include "persistence/player_ledger.h"
 #include "persistence/saving_server.h"
 
 using namespace std::chrono_literals;
@@ -25,6 +26,27 @@ TEST_F(DatabaseLockTest, IsTakenAgainAfterAnOutage) {
   line.isCut = false;
   for (int i = 0; i < 100 && !first->IsLost(); ++i) std::this_thread::sleep_for(100ms);
   EXPECT_TRUE(first->IsLost());
+}
+
+TEST_F(DatabaseLockTest, ABackupPutBackMeanwhileIsNoOtherServer) {
+  DatabaseLine line(connectionString);
+  const DatabaseLock first(line.connectionString);
+  DatabaseConnection db(connectionString);
+  for (const char* backup : {"DELETE FROM server_runs", "DROP TABLE server_runs"}) {
+    line.isCut = true;
+    std::this_thread::sleep_for(300ms);
+    db.Execute(backup);
+    line.isCut = false;
+    EXPECT_NO_THROW(DatabaseLock::CheckBeforeWriting(line.connectionString)) << backup;
+  }
+
+  line.isCut = true;
+  db.Execute("DROP TABLE IF EXISTS server_runs");
+  const DatabaseLock second(connectionString);
+  line.isCut = false;
+  for (int i = 0; i < 100 && !first.IsLost(); ++i) std::this_thread::sleep_for(100ms);
+  EXPECT_TRUE(first.IsLost());
+  EXPECT_THROW(PlayerLedger(line.connectionString).WriteGrants(), DatabaseError);
 }
 
 TEST_F(SavedPlayersTest, WhoHasLostTheDatabaseStoresNothingMore) {
