@@ -4,6 +4,7 @@
 
 #include "engine/log.h"
 #include "persistence/database.h"
+#include "persistence/database_lock.h"
 #include "persistence/table_rows.h"
 
 PlayerLedger::Entry& PlayerLedger::Of(int playerId) {
@@ -161,6 +162,7 @@ void PlayerLedger::WriteSnapshot(DatabaseConnection& db, Entry& entry,
 
 void PlayerLedger::WriteGrants() {
   DatabaseConnection db(connectionString);
+  DatabaseLock::CheckBeforeWriting(connectionString);
   std::vector<Entry*> open;
   {
     std::lock_guard lock(mutex);
