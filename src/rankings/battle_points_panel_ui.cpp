@@ -87,6 +87,6 @@ void BattlePointsPanelUI::ShowLeaderboard(const BattlePointsLeaderboardResponseM
   rows.Show(best);
   if (!std::exchange(seeksOwnRow, false) || best.size() < 2) return;
   LayoutGroup::LayOutNow();
-  GetObject().GetBelow<ScrollView>()->SetPosition(1 - float(std::max(ownPlace, 0)) /
-                                                          float(best.size() - 1));
+  GetObject().GetBelow<ScrollView>(true)->SetPosition(1 - float(std::max(ownPlace, 0)) /
+                                                              float(best.size() - 1));
 }

@@ -98,7 +98,7 @@ void HallOfFameUI::ShowList(const HallOfFameResponseMessage& message) {
   const auto top = rowsOf(message.topEntries);
   if (!top.empty()) best.Show(top);  // else the places stay free
   near.Show(rowsOf(message.nearEntries));
-  GetObject().GetBelow<ScrollView>()->SetPosition(1);
+  GetObject().GetBelow<ScrollView>(true)->SetPosition(1);
   refreshAt = GetWorld().time + message.secondsUntilNextRefresh;
 }
 

@@ -61,6 +61,18 @@ TEST_F(RankingsScreensTest, TheLastChosenListAppears) {
   EXPECT_EQ(asked, 2);
 }
 
+TEST_F(RankingsScreensTest, AnswersMayComeAfterTheirWindowHasClosed) {
+  for (const char* button : {"trophy", "BattlePointsBtn"}) {
+    Click(button);
+    Click(button);
+  }
+  Say(HallOfFameResponseMessage{});
+  Say(BattlePointsLeaderboardResponseMessage{{{{.rank = 1}, {.rank = 2}}}});
+  EXPECT_FALSE(IsShown("HallOfFamePanel"));
+  Click("BattlePointsBtn");
+  EXPECT_EQ(FirstOf("BattlePointsPanel", "RankName"), AsWritten("(01) ?"));
+}
+
 TEST_F(RankingsScreensTest, FreePlacesAndTheFirstOfAllAreNamed) {
   {
     WorldScope scope(server);
