@@ -225,6 +225,27 @@ TEST_F(DrawTest, LargeBoxesAmongTextsFillTheScreen) {
     for (int x : {0, 900, 1919}) EXPECT_EQ(screen->PixelAt(x, y), kRed) << x << ", " << y;
 }
 
+TEST_F(DrawTest, ALargeTextureIsDrawnAcrossTheScreen) {
+  auto screen = Screen::InMemory(1920, 1080);
+  Painter painter(*screen);
+  auto halves = Texture::Create(1024, 1024);
+  for (int i = 0; Pixel & pixel : halves->EditPixels()) pixel = i++ % 1024 < 512 ? kRed : kBlue;
+  const Pixel shade(254, 254, 254);  // boxes of one colour are drawn in another way
+  const Vertex corners[] = {{{0, 0}, {}, {0, 0}},
+                            {{1920, 0}, shade, {1, 0}},
+                            {{1920, 1080}, {}, {1, 1}},
+                            {{0, 1080}, shade, {0, 1}}};
+  const int triangles[] = {0, 1, 2, 0, 2, 3};
+  painter.Begin();
+  painter.Tiled(*halves, corners, triangles);
+  painter.End();
+  int wrong = 0;
+  for (int y = 0; y < 1080; ++y)
+    for (int x = 0; x < 958; ++x)
+      wrong += screen->PixelAt(x, y).r < 250 || screen->PixelAt(1919 - x, y).b < 250;
+  EXPECT_EQ(wrong, 0);
+}
+
 TEST_F(DrawTest, PicturesLargerThanTheViewKeepTheirPlace) {
   auto board = Texture::Create(64, 64, Texture::Filter::Nearest);
   for (int i = 0; Pixel & pixel : board->EditPixels()) {

@@ -308,13 +308,30 @@ struct Polygon {
   }
 };
 
+float Area(Vec2 ab, Vec2 ac) { return std::abs(ab.x * ac.y - ab.y * ac.x); }
+
 // How many of the texture's pixels come to lie beside each other on one of the screen.
 float Shrinking(const Texture& texture, const Vertex& a, const Vertex& b, const Vertex& c) {
-  auto area = [](Vec2 ab, Vec2 ac) { return std::abs(ab.x * ac.y - ab.y * ac.x); };
-  const float onScreen = area(b.at - a.at, c.at - a.at);
+  const float onScreen = Area(b.at - a.at, c.at - a.at);
   const float texels =
-      area(b.uv - a.uv, c.uv - a.uv) * float(texture.Width()) * float(texture.Height());
+      Area(b.uv - a.uv, c.uv - a.uv) * float(texture.Width()) * float(texture.Height());
   return onScreen > 0 ? std::sqrt(texels / onScreen) : 1;
+}
+
+// How much of the texture's width and height may be drawn at once. Without a graphics card, the
+// library multiplies a triangle's area by the texture's size in 32 bits, and would read beyond it.
+float SafePart(const Texture& texture, std::span<const Vertex> from, std::span<const int> order) {
+  constexpr float leastPart = 1 / 64.f;
+  const float largestArea = float(1 << 28) / float(std::max(texture.Width(), texture.Height()));
+  float part = 1;
+  for (size_t i = 0; i + 2 < order.size(); i += 3) {
+    const Vertex &a = from[order[i]], &b = from[order[i + 1]], &c = from[order[i + 2]];
+    const float area = Area(b.at - a.at, c.at - a.at);
+    if (area <= largestArea) continue;
+    const float ofWholeTexture = area / Area(b.uv - a.uv, c.uv - a.uv);
+    while (part > leastPart && part * part * ofWholeTexture > largestArea) part /= 2;
+  }
+  return part;
 }
 
 }  // namespace
@@ -323,22 +340,24 @@ float Shrinking(const Texture& texture, const Vertex& a, const Vertex& b, const 
 void Painter::Tiled(Texture& texture, std::span<const Vertex> from, std::span<const int> order) {
   if (order.size() < 3) return;
   Use(&texture, Shrinking(texture, from[order[0]], from[order[1]], from[order[2]]));
+  const float part = SafePart(texture, from, order);
   for (size_t i = 0; i + 2 < order.size(); i += 3) {
     Polygon triangle{{from[order[i]], from[order[i + 1]], from[order[i + 2]]}, 3};
     auto [a, b, c] =
         std::tie(triangle.corners[0].uv, triangle.corners[1].uv, triangle.corners[2].uv);
     if (!triangle.Touches(Clip())) continue;
     float right = std::max({a.x, b.x, c.x}), top = std::max({a.y, b.y, c.y});
-    for (float u = std::floor(std::min({a.x, b.x, c.x})); u < right; ++u) {
-      Polygon column = triangle.CutAt(&Vec2::x, u, -1).CutAt(&Vec2::x, u + 1, 1);
+    for (float u = std::floor(std::min({a.x, b.x, c.x})); u < right; u += part) {
+      Polygon column = triangle.CutAt(&Vec2::x, u, -1).CutAt(&Vec2::x, u + part, 1);
       if (column.count < 3 || !column.Touches(Clip())) continue;
-      for (float v = std::floor(std::min({a.y, b.y, c.y})); v < top; ++v) {
-        Polygon tile = column.CutAt(&Vec2::y, v, -1).CutAt(&Vec2::y, v + 1, 1);
+      for (float v = std::floor(std::min({a.y, b.y, c.y})); v < top; v += part) {
+        Polygon tile = column.CutAt(&Vec2::y, v, -1).CutAt(&Vec2::y, v + part, 1);
         if (tile.count < 3 || !tile.Touches(Clip())) continue;
         int first = int(corners.size());
+        const Vec2 begin{std::floor(u), std::floor(v)};
         for (int k = 0; k < tile.count; ++k) {
           const Vertex& corner = tile.corners[k];
-          corners.push_back(Corner(corner.at, corner.color, corner.uv - Vec2{u, v}));
+          corners.push_back(Corner(corner.at, corner.color, corner.uv - begin));
           if (k >= 2) indices.insert(indices.end(), {first, first + k - 1, first + k});
         }
       }
