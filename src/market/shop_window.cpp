@@ -181,11 +181,6 @@ void ShopWindow::ResetFilters() {
 }
 
 void ShopWindow::ShowFromTop() {
-  ShowSections();
-  GetObject().GetBelow<ScrollView>()->SetPosition(1);
-}
-
-void ShopWindow::ShowSections() {
   const Object& player = market->GetObject();
   const auto isForSale = [&](const Card& card) { return !IsOwnedForGood(card.item, player); };
   for (auto& section : sections) {
@@ -203,6 +198,7 @@ void ShopWindow::ShowSections() {
     for (Object* row : section.rows)
       row->SetActive(isShown && std::ranges::any_of(row->Children(), &Object::IsActiveSelf));
   }
+  GetObject().GetBelow<ScrollView>()->SetPosition(1);
 }
 
 ShopWindow::Holding ShopWindow::HoldingOf(const Item& item, const PlayerInventory& inventory) {
@@ -281,11 +277,12 @@ void ShopWindow::OnUpdate() {
 
   const auto& inventory = *market->Get<PlayerInventory>();
   const Discount discount{market->cachedMarketDiscountIslands, inventory.IsPremium()};
-  bool hasChanged = false;
   for (auto& section : sections) {
     for (auto& card : section.cards) {
       if (!card.object->IsActiveSelf()) continue;
-      if (IsOwnedForGood(card.item, market->GetObject())) hasChanged = true;
+      // Its place stays empty: a second click must not buy what would move up.
+      const bool isSold = IsOwnedForGood(card.item, market->GetObject());
+      card.object->SetLocalScale(isSold ? Vec3() : Vec3(1, 1, 1));
       if (card.shownDiscount != discount) {
         card.shownDiscount = discount;
         Element(card.price->GetObject()).Say(PriceOf(card.item, discount));
@@ -296,5 +293,4 @@ void ShopWindow::OnUpdate() {
       }
     }
   }
-  if (hasChanged) ShowSections();
 }

@@ -15,7 +15,8 @@ class Toggle;
 
 // The shop, as its player sees it: a section of cards for each kind of ware, filters beside them.
 // The scene has the cards; they take the wares in the catalogue's order. What can be owned only
-// once vanishes when it is bought, and with the last such card its section and filter.
+// once vanishes when it is bought. Nothing moves up before the shop is opened anew or filtered; a
+// section without wares then goes, and so does its filter.
 class ShopWindow : public Component {
  public:
   void ToggleMarket();
@@ -56,7 +57,6 @@ class ShopWindow : public Component {
   void Buy(const Item& item, int quantity);
   void ResetFilters();
   void ShowFromTop();
-  void ShowSections();
   static Holding HoldingOf(const Item& item, const PlayerInventory& inventory);
   static std::string Describe(const Item& item, const Holding& holding);
   std::string PriceOf(const Item& item, const Discount& discount) const;

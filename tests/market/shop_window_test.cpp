@@ -29,6 +29,10 @@ class ShopWindowTest : public testing::Test {
         *LocalPlayer(), [this](const std::string& message, bool) { answers.push_back(message); });
   }
 
+  void OpenAnew() {
+    for (int i = 0; i < 2; ++i) harbour.Element("Marketi").Get<Button>()->Click();
+    harbour.StepFor(0.1);
+  }
   std::vector<Object*> ShownCards() {
     std::vector<Object*> cards;
     for (Object* row : harbour.Element("ShopRoot").FindBelow("Content")->Children())
@@ -61,7 +65,8 @@ class ShopWindowTest : public testing::Test {
 TEST_F(ShopWindowTest, EveryCardSellsWhatItShows) {
   EXPECT_EQ(ShownCards().size(), 30);
   ExpectEveryCardToSellWhatItShows();
-  // What is owned for good is gone, and so are its sections.
+  // What is owned for good is gone when the shop is opened anew, and so are its sections.
+  OpenAnew();
   EXPECT_EQ(ShownCards().size(), 24);
   EXPECT_FALSE(harbour.IsShown("Label_ELITE SHIPS"));
   EXPECT_FALSE(harbour.IsShown("Filter_6"));
@@ -74,6 +79,22 @@ TEST_F(ShopWindowTest, EveryCardSellsWhatItShows) {
     EXPECT_EQ(harbour.Element("Filter_2").Get<Toggle>()->IsOn(), areAllOn);
     EXPECT_EQ(list.Position(), 1);
   }
+}
+
+TEST_F(ShopWindowTest, NothingMovesUnderThePointerAfterAPurchase) {
+  harbour.Element("Filter_6").Get<Toggle>()->SetOn(true);
+  harbour.StepFor(0.1);
+  size_t bought = 0;
+  for (Object* card : ShownCards()) {
+    const Vec2 button = card->FindBelow("BuyBtn")->Get<RectTransform>()->ScreenBounds().Center();
+    for (int i = 0; i < 2; ++i) {
+      Input::Get().Click(button);
+      harbour.StepFor(1.6);
+    }
+    EXPECT_EQ(answers.size(), ++bought);
+  }
+  OpenAnew();
+  EXPECT_FALSE(harbour.IsShown("Label_BOOSTERS"));
 }
 
 TEST_F(ShopWindowTest, ANewShipComesWithAdvice) {
