@@ -48,7 +48,11 @@ void PirateCaptureSystem::AttemptCapture() {
   if (!attempt.TryBegin(pauseBetweenAttempts)) return;
   auto& crew = *Get<PlayerInventory>();
   if (Get<PlayerHealth>()->isDead) return TargetCaptureNotify("You can't capture while dead!");
-  if (crew.EquippedPirateCount() < 1) return TargetCaptureNotify("No pirates! Buy from Market.");
+  if (crew.EquippedPirateCount() < 1) {
+    if (crew.storagePirates + crew.storagePiratesLevel2 > 0)
+      TargetCaptureNotify("Take them aboard: Crew.");
+    return TargetCaptureNotify("No pirates! Buy from Market.");  // the newest stands on top
+  }
   PirateCaptureSystem* victim = FindVictim(false);
   if (!victim)
     return TargetCaptureNotify(FindVictim(true)

@@ -23,6 +23,8 @@ TEST(BoardingNotices, TellWhatCameOfIt) {
   };
   auto& crew = sea.Part<PlayerInventory>(mary);
   expect("No pirates! Buy from Market.", "");
+  crew.storagePiratesLevel2 = 20;
+  expect("Take them aboard: Crew.No pirates! Buy from Market.", "");
   crew.equippedPirates = 4;
   expect("No valid target nearby!", "");
   sea.Place(bob, {1.4f, 0});
