@@ -236,6 +236,6 @@ bool AntiCheatSystem::Punish(Look& look, int violations, int most, const char* r
   const std::string& name = look.ship.playerName;
   SuspiciousActivityLogger::LogKick(name, look.ship.playerId, reason);
   Log("KICKED: ", name, " (ID:", look.ship.playerId, ") - ", reason);
-  look.player.Close();
+  look.player.Close(Kicked);
   return true;
 }

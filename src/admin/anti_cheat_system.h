@@ -17,6 +17,8 @@ class ShipRouteMove;
 // game says what it did by stamps: PlayerCurrency and PlayerHealth have them.
 class AntiCheatSystem : public Component {
  public:
+  static constexpr const char* Kicked = "You were kicked.";  // what he reads then
+
   // Administrators change these.
   float maxSpeedCellsPerSecond = 6;  // no rule reads it
   float maxDistancePerFrame = 2;     // world units

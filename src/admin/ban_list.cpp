@@ -1,7 +1,9 @@
 #include "admin/ban_list.h"
 
 #include "admin/suspicious_activity_logger.h"
+#include "engine/clock.h"
 #include "engine/log.h"
+#include "engine/text.h"
 #include "engine/world.h"
 #include "persistence/database.h"
 #include "persistence/database_manager.h"
@@ -40,32 +42,42 @@ std::string BanSystem::DurationText(int durationDays) {
   return durationDays > 0 ? Concat(durationDays, " days") : "PERMANENT";
 }
 
+std::string BanSystem::BanCheckResult::Text() const {
+  const std::string why = ". Reason: " + AsWritten(reason);
+  if (!expiresAt) return "You are permanently banned" + why;
+  const int64_t end = expiresAt->time_since_epoch().count();
+  return Concat("You are banned until ", FormatUtcTime(end, "%Y-%m-%d %H:%M"), why);
+}
+
+static BanSystem::BanCheckResult FindBan(DatabaseConnection& db, const std::string& username) {
+  const auto ban = db.SelectRow(
+      "SELECT reason, expires_at FROM bans WHERE username=@u AND "
+      "(expires_at IS NULL OR expires_at > NOW()) ORDER BY banned_at DESC, id DESC LIMIT 1",
+      {{"u", username}});
+  if (!ban) return {};
+  BanSystem::BanCheckResult result{false, true, ban->Get<std::string>("reason"), {}};
+  if (!ban->IsNull("expires_at"))
+    result.expiresAt = ban->Get<std::chrono::local_seconds>("expires_at");
+  return result;
+}
+
 void BanSystem::IsBannedAsync(const std::string& username,
                               std::function<void(BanCheckResult)> callback) {
   BanSystem* bans = WithDatabase();
   if (!bans) return callback({.isUnknown = true});
   bans->database->Ask(
       "BanSystem.IsBannedAsync BG: ",
-      [username](DatabaseConnection& db) -> BanCheckResult {
-        const auto ban = db.SelectRow(
-            "SELECT reason, expires_at FROM bans WHERE username=@u AND "
-            "(expires_at IS NULL OR expires_at > NOW()) ORDER BY banned_at DESC, id DESC LIMIT 1",
-            {{"u", username}});
-        if (!ban) return {};
-        BanCheckResult result{false, true, ban->Get<std::string>("reason"), {}};
-        if (!ban->IsNull("expires_at"))
-          result.expiresAt = ban->Get<std::chrono::local_seconds>("expires_at");
-        return result;
-      },
+      [username](DatabaseConnection& db) { return FindBan(db, username); },
       [callback = std::move(callback)](std::optional<BanCheckResult> result) {
         callback(result.value_or(BanCheckResult{.isUnknown = true}));
       });
 }
 
 void BanSystem::BanPlayer(const std::string& username, const std::string& reason, int durationDays,
-                          const std::string& bannedBy, std::function<void(bool)> callback) {
+                          const std::string& bannedBy,
+                          std::function<void(BanCheckResult)> callback) {
   BanSystem* bans = WithDatabase();
-  if (!bans) return callback(false);
+  if (!bans) return callback({.isUnknown = true});
   bans->database->Ask(
       "BanSystem.BanPlayer: ",
       [=](DatabaseConnection& db) {
@@ -77,14 +89,15 @@ void BanSystem::BanPlayer(const std::string& username, const std::string& reason
              {"r", reason},
              {"days", durationDays > 0 ? std::optional(durationDays) : std::nullopt},
              {"b", bannedBy}});
+        return FindBan(db, username);
       },
-      [=](bool isStored) {
-        if (isStored) {
+      [=](std::optional<BanCheckResult> ban) {
+        if (ban) {
           const std::string duration = DurationText(durationDays);
           SuspiciousActivityLogger::LogBan(username, -1, reason, duration, bannedBy);
           Log("BanSystem: Banned ", username, " for ", duration, ". Reason: ", reason);
         }
-        callback(isStored);
+        callback(ban.value_or(BanCheckResult{.isUnknown = true}));
       },
       bans->changes);
 }

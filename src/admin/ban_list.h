@@ -19,15 +19,17 @@ class BanSystem : public Component {
     bool isBanned = false;
     std::string reason;
     std::optional<std::chrono::local_seconds> expiresAt;  // as stored; none = for good
+
+    std::string Text() const;  // what the banned player reads
   };
 
   static void IsBannedAsync(const std::string& username,
                             std::function<void(BanCheckResult)> callback);
 
-  // Bans and unbans take effect in the order asked for. The callback hears whether it worked. Zero
-  // days or less is for good.
+  // Bans and unbans take effect in the order asked for. The callback hears the ban, or whether the
+  // unban worked. Zero days or less is for good.
   static void BanPlayer(const std::string& username, const std::string& reason, int durationDays,
-                        const std::string& bannedBy, std::function<void(bool)> callback);
+                        const std::string& bannedBy, std::function<void(BanCheckResult)> callback);
   static void UnbanPlayer(const std::string& username, const std::string& unbannedBy,
                           std::function<void(bool)> callback);
 

@@ -200,6 +200,7 @@ void TeleportPlayerTo(const Words& words) {
   if (!ship) return;
   const Connection* target = DedicatedServerConsole::FindPlayerConnection(words[2]);
   if (!target) return Log("Target player not found: ", words[2]);
+  if (target->Player()->Get<PlayerHealth>()->isDead) return Log(words[2], " is sunk.");
   const std::string map = target->Player()->Get<MapZoneManager>()->currentMapId;
   const Vec3 place = target->Player()->GetObject().Position();
   ship->ServerTeleportToMap(map, place.x, place.y);

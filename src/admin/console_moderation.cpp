@@ -14,14 +14,14 @@ void KickPlayer(const Words& words) {
   if (!player) return Log("Player not found: ", words[1]);
   const auto& ship = *player->Player()->Get<ShipIdentity>();
   SuspiciousActivityLogger::LogKick(ship.playerName, ship.playerId, "Console admin kick");
-  player->Close();
+  player->Close(AntiCheatSystem::Kicked);
   Log("KICKED: ", words[1]);
 }
 
 void KickAll(const Words&) {
   std::vector<Connection*> players;  // closing one takes it from the server's list
   NetServer::Current().ForEachConnection([&](Connection& player) { players.push_back(&player); });
-  for (Connection* player : players) player->Close();
+  for (Connection* player : players) player->Close(AntiCheatSystem::Kicked);
   Log("KICKED ALL: ", players.size(), " players disconnected.");
 }
 
@@ -31,9 +31,10 @@ void BanPlayer(const Words& words) {
   std::string reason = words[3];
   for (size_t i = 4; i < words.size(); ++i) reason += ' ' + words[i];
 
-  BanSystem::BanPlayer(name, reason, days, "ConsoleAdmin", [=](bool stored) {
-    if (Connection* player = DedicatedServerConsole::FindPlayerConnection(name)) player->Close();
-    if (stored)
+  BanSystem::BanPlayer(name, reason, days, "ConsoleAdmin", [=](const auto& ban) {
+    if (Connection* player = DedicatedServerConsole::FindPlayerConnection(name))
+      player->Close(ban.isBanned ? ban.Text() : AntiCheatSystem::Kicked);
+    if (ban.isBanned)
       Log("BANNED: ", name, " for ", BanSystem::DurationText(days), ". Reason: ", reason);
     else
       LogError("BAN FAILED: ", name, " can still log in.");

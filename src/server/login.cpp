@@ -2,7 +2,6 @@
 
 #include "combat/player_health.h"
 #include "combat/running_times.h"
-#include "engine/clock.h"
 #include "engine/log.h"
 #include "engine/server_spike_diagnostics.h"
 #include "engine/world.h"
@@ -69,7 +68,7 @@ Routine Login::Run() {
   while (IsClientHere() && !ban) co_await NextFrame{};
   if (!IsClientHere()) co_return;
   if (ban->isUnknown) co_return;
-  if (ban->isBanned) co_return RefuseBanned();
+  if (ban->isBanned) co_return Refuse(ban->Text());
 
   database.LoginWithNonceAsync(request->username, request->baseHash, request->challengeHash,
                                request->nonce, Into(&Login::account));
@@ -126,14 +125,6 @@ void Login::Refuse(const std::string& why) {
 
 void Login::EndIfUnfinished() {
   if (IsClientHere()) Refuse("Server error!");
-}
-
-void Login::RefuseBanned() {
-  const std::string reason = AsWritten(ban->reason);
-  if (!ban->expiresAt) return Refuse("You are permanently banned. Reason: " + reason);
-  const int64_t end = ban->expiresAt->time_since_epoch().count();
-  Refuse(
-      Concat("You are banned until ", FormatUtcTime(end, "%Y-%m-%d %H:%M"), ". Reason: ", reason));
 }
 
 void Login::RefuseUnverified() {

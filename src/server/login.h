@@ -44,7 +44,6 @@ class Login : public Referable {
   bool IsShipHere() const;
   void Tell(float progress, const char* status);
   void Refuse(const std::string& why);
-  void RefuseBanned();
   void RefuseUnverified();
   void GetShip();
   void ShowShip();

@@ -77,6 +77,8 @@ TEST_F(ConsoleTest, HelpsAndCorrectsPlayers) {
   for (const auto& [line, answer] : cases) EXPECT_EQ(Answers(line).back(), answer) << line;
   Answers("tpto bob anne");
   EXPECT_EQ(ServerShip("bob")->Get<MapZoneManager>()->currentMapId, "2-1");
+  Answers("kill anne");
+  EXPECT_EQ(Answers("tpto bob anne").back(), "anne is sunk.");
 }
 
 TEST_F(ConsoleTest, RespawnLeadsBackToSea) {

@@ -83,14 +83,22 @@ TEST_F(BanTest, TheLatestBanCountsUntilAllAreLifted) {
   EXPECT_FALSE(Check("bob").isBanned);
 }
 
-TEST_F(BanTest, ThrowsThePlayerOut) {
-  World& ann = sea->Join();
-  World& bob = sea->Join();
-  sea->ServerShip(ann).SetPlayerInfo("Ann", 1);
-  sea->ServerShip(bob).SetPlayerInfo("Bob", 2);
+TEST_F(BanTest, ThrowsThePlayerOutWhoReadsWhy) {
+  std::map<std::string, std::string> read;
+  for (const char* name : {"ann", "bob", "eve", "joe"}) {
+    World& player = sea->Join();
+    sea->ServerShip(player).SetPlayerInfo(name, int(sea->clients.size()));
+    WorldScope scope(player);
+    NetClient::Current().disconnected.Add(*player.FindFirst<NetworkManager>(),
+                                          [&, name](auto& why) { read[name] = WithoutMarks(why); });
+  }
   Type("ban bob 0 cheating", "BANNED: bob");
-  WaitFor([] { return NetServer::Current().ConnectionCount() == 1; });
-  EXPECT_TRUE(DedicatedServerConsole::FindPlayerConnection("ann"));
+  Type("kick eve", "KICKED: eve");
+  WaitFor([] { return NetServer::Current().ConnectionCount() == 2; });
+  Type("kickall", "KICKED ALL: 2");
+  WaitFor([&] { return read.size() == 4; });
+  EXPECT_EQ(read["bob"], "You are permanently banned. Reason: cheating");
+  for (const char* name : {"ann", "eve", "joe"}) EXPECT_EQ(read[name], "You were kicked.");
 }
 
 TEST_F(BanTest, SaysWhenTheDatabaseFails) {
