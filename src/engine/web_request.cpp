@@ -49,6 +49,7 @@ std::string Send(const WebRequest& request) {
   set(CURLOPT_POSTFIELDS, request.json.c_str());
   set(CURLOPT_TIMEOUT, 10L);
   set(CURLOPT_NOSIGNAL, 1L);
+  set(CURLOPT_QUICK_EXIT, 1L);
   set(CURLOPT_NOPROGRESS, 0L);
   set(CURLOPT_XFERINFOFUNCTION, IsEnding);
   set(CURLOPT_WRITEFUNCTION, DropAnswer);
