@@ -93,6 +93,7 @@ bool DatabaseLock::TryTake(int patienceSeconds) {
   isLost = run && latest > run;
   if (!isTaken || isLost) return false;
   TrustUntil(connectionString, asked + trustedSeconds);
+  if (latest < run) wasPutBack = true;
   if (!run) {
     const auto now = db->SelectValue<int64_t>(
         "SELECT TIMESTAMPDIFF(MICROSECOND, '1970-01-01', UTC_TIMESTAMP(6))");

@@ -23,6 +23,8 @@ class DatabaseLock {
   ~DatabaseLock();
 
   bool IsLost() const { return isLost; }  // another server has been here meanwhile
+  // Once after an outage: the data is an old backup's, and lacks what this server has saved.
+  bool WasPutBack() { return wasPutBack.exchange(false); }
 
   // Waits a second if a lock on the database is not confirmed, then throws as if it were away.
   static void CheckBeforeWriting(const std::string& connectionString);
@@ -38,7 +40,7 @@ class DatabaseLock {
   // Microseconds, by the database's clock, at which this server began. A later one on the same data
   // has a higher number, even if the clock was put back or the data is an old backup's.
   int64_t run = 0;
-  std::atomic<bool> isLost = false;
+  std::atomic<bool> isLost = false, wasPutBack = false;
   std::mutex mutex;
   std::condition_variable wake;
   bool ending = false;

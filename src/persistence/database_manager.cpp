@@ -88,6 +88,11 @@ void DatabaseManager::Run(ActionQueue& actions, int most) {
 
 void DatabaseManager::OnLateUpdate() {
   const double now = GetWorld().time;
+  if (lock && lock->WasPutBack()) {
+    for (const auto& [playerId, ship] : ships)
+      if (ship) MarkDirty(ship->GetObject());
+    nextSaveTime = now;
+  }
   if (now >= nextSaveTime) {
     nextSaveTime = now + batchSaveInterval;
     FlushDirtyPlayers();

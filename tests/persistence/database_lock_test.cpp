@@ -67,6 +67,23 @@ TEST_F(SavedPlayersTest, WhoHasLostTheDatabaseStoresNothingMore) {
   EXPECT_EQ(StoredGold(1), 7);
 }
 
+TEST_F(SavedPlayersTest, ABackupPutBackMeanwhileGetsWhatTheServerKnows) {
+  DatabaseLine line(connectionString);
+  SavingServer server(line.connectionString);
+  server.db->LockDatabase();
+  auto& ship = server.LogIn(1);
+  ship.gold = 99;
+  server.db->SaveAllPlayerDataDirect(ship.GetObject());
+  server.WaitUntil([&] { return StoredGold(1) == 99; });
+  line.isCut = true;
+  std::this_thread::sleep_for(300ms);
+  DatabaseConnection db(connectionString);
+  db.Execute("UPDATE player_data SET gold=7");
+  db.Execute("DELETE FROM server_runs");
+  line.isCut = false;
+  server.WaitUntil([&] { return StoredGold(1) == 99; });
+}
+
 // Its program may have been stopped just before the COMMIT.
 TEST_F(DatabaseLockTest, TransactionThatStandsStillIsRolledBack) {
   DatabaseConnection db(connectionString);
