@@ -114,9 +114,9 @@ void MemoryPacketHost::Post(Peer& peer, Arrival::Kind kind, Channel channel, Pac
   if (end == state.ends.end()) return;
   double time = Now() + network.delay + network.jitter * state.Share();
   if (channel == Channel::Reliable) {
-    // As the real one: after twice the round trip, then twice as long each time.
+    // As the real one, after twice the round trip each time.
     double limit = Now() + timeOut, pause = std::max(2 * RoundTripTime(peer.there), shortestPause);
-    for (; time < limit && state.Share() < network.loss; pause *= 2) time += pause;
+    while (time < limit && state.Share() < network.loss) time += pause;
     time = peer.lastArrival = std::max(peer.lastArrival, time);
     if (time >= limit) {
       auto here = end->second->peers.at(peer.there).there;
