@@ -432,6 +432,20 @@ TEST(LoopbackTransport, WhoIsHeardOfAgainGetsWhatHeMissed) {
   EXPECT_LT(client.AwaitQuestion(), 1);
 }
 
+TEST(LoopbackTransport, WhoAnsweredLateDoesNotWaitLongForWhatIsLost) {
+  auto server = MakeServerTransport(testing::TempDir() + "pause_test_key");
+  server->Start("127.0.0.1", 0);
+  Stranger client(server->Port());
+  ENetEvent event;
+  for (const Stopwatch watch; watch.Seconds() < 1.5;) enet_host_service(client.host, &event, 10);
+  std::this_thread::sleep_for(std::chrono::seconds(2));
+  enet_host_service(client.host, &event, 100);
+  client.AwaitQuestion();
+  enet_peer_ping(client.server);
+  enet_host_flush(client.host);
+  EXPECT_LT(client.AwaitQuestion(), 2.2);
+}
+
 TEST(LoopbackTransport, WhoSendsTooMuchOutOfTurnIsNotHeard) {
   auto server = MakeServerTransport(testing::TempDir() + "out_of_turn_test_key");
   server->Start("127.0.0.1", 0);
@@ -445,7 +459,7 @@ TEST(LoopbackTransport, WhoSendsTooMuchOutOfTurnIsNotHeard) {
   const size_t unanswered = enet_list_size(&stranger.server->outgoingCommands) +
                             enet_list_size(&stranger.server->sentReliableCommands);
   EXPECT_GT(unanswered, count / 2);
-  EXPECT_LT(unanswered, count - 200) << "as many as an honest line may have";
+  EXPECT_LT(unanswered, count - 900) << "as many as an honest line may have";
 }
 
 TEST(LoopbackTransport, WhoTakesNothingIsDropped) {
