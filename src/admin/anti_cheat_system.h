@@ -17,7 +17,7 @@ class ShipRouteMove;
 // game says what it did by stamps: PlayerCurrency and PlayerHealth have them.
 class AntiCheatSystem : public Component {
  public:
-  static constexpr const char* Kicked = "You were kicked.";  // what he reads then
+  static constexpr const char* Kicked = "You were kicked.";  // what a kicked player reads
 
   // Administrators change these.
   float maxSpeedCellsPerSecond = 6;  // no rule reads it

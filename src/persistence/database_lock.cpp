@@ -89,7 +89,7 @@ bool DatabaseLock::TryTake(int patienceSeconds) {
       db->SelectValue<int>("SELECT GET_LOCK(LEFT(CONCAT('tidewake ', DATABASE()), 64), @patience)",
                            {{"patience", patienceSeconds}}) == 1;
   const int64_t latest = LatestRun(*db);
-  // After an outage the database may still hold the lock for the old connection.
+  // That it isn't taken proves nothing: the database may still hold it for the old connection.
   isLost = run && latest > run;
   if (!isTaken || isLost) return false;
   TrustUntil(connectionString, asked + trustedSeconds);

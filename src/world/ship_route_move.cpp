@@ -158,10 +158,8 @@ void ShipRouteMove::ServerSendCurrentRouteResyncTo(Connection* target) {
   if (!ServerOnly()) return;
   if (netMoving)
     voyage.SendRoute(PackedRoute::maxCells, target);
-  else if (target)
-    RpcStopMove.To(*target, GetObject().Position(), "resync-idle", voyage.RouteVersion());
   else
-    RpcStopMove(GetObject().Position(), "resync-idle", voyage.RouteVersion());
+    voyage.SendStop("resync-idle", target);
 }
 
 void ShipRouteMove::OnResyncRequest(Connection& client) {

@@ -50,7 +50,7 @@ void ShipVoyage::Stop(std::string_view reason) {
   route.Stop();
   ship.netMoving = false;
   ship.netMoveDir = {};
-  ship.RpcStopMove(ship.GetObject().Position(), std::string(reason), routeVersion);
+  SendStop(reason);
 }
 
 void ShipVoyage::Tick(float seconds) {
@@ -112,4 +112,12 @@ void ShipVoyage::SendRoute(int maxCells, Connection* receiver, Channel channel) 
     receiver->Send(message, channel);
   else
     NetServer::Current().SendToObservers(*ship.Identity(), message);
+}
+
+void ShipVoyage::SendStop(std::string_view reason, Connection* receiver) {
+  const Vec3 place = ship.GetObject().Position();
+  if (receiver)
+    ship.RpcStopMove.To(*receiver, place, std::string(reason), routeVersion);
+  else
+    ship.RpcStopMove(place, std::string(reason), routeVersion);
 }

@@ -24,8 +24,7 @@ class ShipVoyage {
 
   // To all observers unless there is a receiver.
   void SendRoute(int maxCells, Connection* receiver = nullptr, Channel channel = Channel::Reliable);
-
-  int RouteVersion() const { return routeVersion; }
+  void SendStop(std::string_view reason, Connection* receiver = nullptr);
 
  private:
   void Sail(float seconds);
